@@ -16,7 +16,6 @@
 #include "VyrFaceTree.h"
 #include "VyrHashTable.h"
 #include "VyrMathConstants.h"
-#include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
@@ -30,24 +29,6 @@ constexpr double kRoomInSags = 4;
 // Surfaces whose facets are strips from border to border. Two meshes of a ball have room between their corners anyhow.
 bool HasStrips(const VyrSurface& surface) {
   return surface.IsATypeOf(VyrCylinder::kTypeId) || surface.IsATypeOf(VyrCone::kTypeId);
-}
-
-template <class Visit>
-void VisitNearTriangles(const VyrBody& exact, const VyrBody& triangles, Visit visit) {
-  const double resolution = exact.GetTolerance().GetResolution();
-  VyrListPtrVyrDomain shells, others;
-  exact.GetAllDomains(shells, 2, 2);
-  triangles.GetAllDomains(others, 2, 2);
-  for (const VyrDomain* const shell : shells) {
-    const auto own = VyrFaceTree::Get(static_cast<const VyrShell&>(*shell));
-    for (const VyrDomain* const other : others) {
-      const auto their = VyrFaceTree::Get(static_cast<const VyrShell&>(*other));
-      own->GetTree().VisitPairs(their->GetTree(), resolution, [&](int i, int k) {
-        if (HasStrips(*own->GetFace(i)->GetSurface())) visit(own->GetFace(i), their->GetFace(k));
-        return true;
-      });
-    }
-  }
 }
 }  // namespace
 
@@ -156,15 +137,16 @@ private:
 
 VyrFittingSides::VyrFittingSides(const VyrBody& exact, const VyrBody& triangles, double sag)
     : room_(kRoomInSags * sag) {
-  std::vector<VyrFace*> faces;
-  std::unordered_map<const VyrFace*, VyrListPtrVyrCell> near;
-  VisitNearTriangles(exact, triangles, [&](VyrFace* face, VyrFace* triangle) {
-    VyrListPtrVyrCell& known = near[face];
-    if (known.Size() == 0) faces.push_back(face);
-    known.Append(triangle);
+  const auto own = VyrFaceTree::Get(VyrCellsOf<VyrFace>(&exact)),
+             their = VyrFaceTree::Get(VyrCellsOf<VyrFace>(&triangles));
+  std::vector<VyrListPtrVyrCell> near(own->GetNbFaces());
+  own->GetTree().VisitPairs(their->GetTree(), exact.GetTolerance().GetResolution(), [&](int i, int k) {
+    if (HasStrips(*own->GetFace(i)->GetSurface())) near[i].Append(their->GetFace(k));
+    return true;
   });
-  for (const VyrFace* const face : faces) {
-    if (VyrFaceBorder::Find(face)) Reader(*this, *face).Read(near[face]);
+  for (int i = 0; i < own->GetNbFaces(); ++i) {
+    const VyrFace* const face = own->GetFace(i);
+    if (near[i].Size() && VyrFaceBorder::Find(face)) Reader(*this, *face).Read(near[i]);
   }
   for (auto& [edge, cuts] : cuts_) std::ranges::sort(cuts);
 }

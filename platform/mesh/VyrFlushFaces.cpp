@@ -6,13 +6,13 @@
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrCellWalk.h"
+#include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrLoop.h"
 #include "VyrPlane.h"
-#include "VyrShell.h"
 #include "VyrSimplifyOperator.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTagTable.h"
@@ -121,22 +121,14 @@ bool MayBeFlush(const VyrFace& a, const VyrFace& b, double resolution) {
 // Asks only faces that come near each other.
 bool HaveFlushFaces(const VyrBody& first, const VyrBody& second) {
   const double resolution = first.GetTolerance().GetResolution();
-  VyrListPtrVyrDomain shells, others;
-  first.GetAllDomains(shells, 2, 2);
-  second.GetAllDomains(others, 2, 2);
+  const auto own = VyrFaceTree::Get(VyrCellsOf<VyrFace>(&first)),
+             their = VyrFaceTree::Get(VyrCellsOf<VyrFace>(&second));
   bool isFound = false;
-  for (const VyrDomain* const shell : shells) {
-    for (const VyrDomain* const other : others) {
-      const auto own = VyrFaceTree::Get(static_cast<const VyrShell&>(*shell)),
-                 their = VyrFaceTree::Get(static_cast<const VyrShell&>(*other));
-      own->GetTree().VisitPairs(their->GetTree(), resolution, [&](int i, int k) {
-        isFound = MayBeFlush(*own->GetFace(i), *their->GetFace(k), resolution);
-        return !isFound;
-      });
-      if (isFound) return true;
-    }
-  }
-  return false;
+  own->GetTree().VisitPairs(their->GetTree(), resolution, [&](int i, int k) {
+    isFound = MayBeFlush(*own->GetFace(i), *their->GetFace(k), resolution);
+    return !isFound;
+  });
+  return isFound;
 }
 
 VyrBoxTree MakeTree(const std::vector<Region>& regions) {
