@@ -642,6 +642,7 @@ TEST_F(SurfaceIntersection, SurfacesThatCoincideOverAnAreaSaySo) {
       {Sphere({}, 5), Sphere({}, 5, kX)},
       {Sphere({}, 5), Sphere({0.0003, 0, 0.0002}, 5.0001)},
       {Torus({}, kZ, 10, 3), Torus({0.0003, 0.0002, 0}, kZ, 10, 3)},
+      {Cone({}, kZ), Cone({0.0003, 0.0002, 0}, {1e-5, 0, 1}, 12)},
       {waves, waves},
       {waves, Keep(MakeWavySurface(*factory_))},
       {Plane({}, kZ), flat},

@@ -435,6 +435,29 @@ void FindBetween(const VyrExactCurve& curve, const ShapeInView& a, const ShapeIn
   between = MakeNode(carrier, t, t, a, b, between, 0);
 }
 
+// Cylinders and cones that are nowhere farther from each other than the resolution, as far as the shorter one reaches,
+// are one, though their axes may differ.
+bool RunTogether(const ShapeInView& a, const ShapeInView& b, double resolution) {
+  const auto isStraight = [](const Shape& shape) { return shape.kind == Shape::Cylinder || shape.kind == Shape::Cone; };
+  if (!isStraight(a.shape) || !isStraight(b.shape)) return false;
+  const auto getHeights = [](const ShapeInView& side) {
+    const VyrGeoRange& range = side.view->GetRange();
+    const double low[2] = {range.low[0], range.low[1]}, high[2] = {range.low[0], range.high[1]};
+    return std::array{side.shape.frame.ToFrame(side.view->EvalPoint(low)).GetZ(),
+                      side.shape.frame.ToFrame(side.view->EvalPoint(high)).GetZ()};
+  };
+  const std::array<double, 2> ofA = getHeights(a), ofB = getHeights(b);
+  const bool isFirst = std::abs(ofA[1] - ofA[0]) <= std::abs(ofB[1] - ofB[0]);
+  const Shape &shorter = (isFirst ? a : b).shape, &longer = (isFirst ? b : a).shape;
+  const double tilt = (shorter.frame.GetThirdDirection() ^ longer.frame.GetThirdDirection()).Norm();
+  return std::ranges::all_of(isFirst ? ofA : ofB, [&](double height) {
+    const VyrMathVector middle = longer.frame.ToFrame(shorter.frame.FromFrame(0, 0, height));
+    const double radius = shorter.radius + shorter.slope * height;
+    const double play = std::abs(radius - longer.radius - longer.slope * middle.GetZ());
+    return std::hypot(middle.GetX(), middle.GetY()) + play + tilt * radius < resolution;
+  });
+}
+
 }  // namespace
 
 VyrCanonicalShape VyrGetCanonicalShape(const VyrSurface* surface) {
@@ -478,6 +501,9 @@ VyrExactMeeting VyrFindExactMeeting(const VyrSurface* a, const VyrGeoView& inA, 
   const VyrExactSections sections = VyrFindExactSections(first.shape, second.shape, resolution);
   VyrExactMeeting meeting;
   meeting.answer = sections.answer;
+  if (sections.answer == VyrExactSections::Unknown && RunTogether(first, second, resolution)) {
+    meeting.answer = VyrExactSections::Same;
+  }
   if (sections.answer != VyrExactSections::Known) return meeting;
   for (const VyrExactCurve& curve : sections.curves) {
     std::vector<VyrSurSurBranch> branches;
