@@ -145,7 +145,7 @@ TEST_F(SplitsOfJoinedSheets, PartAnAngleAlongItsOwnWalls) {
         {-5, 0, -10},
         {-6, 11, -4}},
        kY,
-       {350, 550}},
+       {350, 500}},
       {{{-10, -13, -14}, {5, -1, -9}, {7, 13, -2}, {-12, 0, -8}, {-15, 12, 0}, {10, 13, -12}, {11, 12, 7}, {6, -12, 1}},
        kY,
        {350, 500}},
@@ -211,27 +211,53 @@ TEST_F(SplitsOfJoinedSheets, PartAnAngleAlongItsOwnWalls) {
   }
 }
 
-// The plane holds a wall of each block. Along one of them the section leads on to a corner that nothing has reached
-// yet.
+// The plane holds a wall of each block. The section leads on to a corner that nothing has reached yet, or through the
+// joint in their common top between two corners where it branches.
 TEST_F(SplitsOfJoinedSheets, PartTwoBlocksWhereTheyMeet) {
   VyrBody *const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 20, 10))),
                  *const block = Keep(MakeFreeShells(MakeBox(*factory_, {10, 5, -5}, 5, 10, 15)));
   const std::unique_ptr<VyrHybTrim> trim(
       VyrCreateTopTrimShell(factory_, NewData(), box, block, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
-  std::vector<VyrMathVector> shifts{{-11, 0, 12}, {1, 2, 2},    {12, -11, -5}, {-7, -11, 14}, {-11, 7, -2},
-                                    {8, 7, 5},    {14, 14, -5}, {12, -4, 1},   {12, 0, 13},   {1, -13, -8},
-                                    {7, -10, 8},  {1, 2, -7},   {11, -5, 15}};
-  for (VyrMathVector& shift : shifts) shift = shift * 1e-4;
-  VyrBody* const joined = Keep(JoinShiftedFaces(Run(*trim, {box, block}), shifts));
+  VyrBody* const both = Run(*trim, {box, block});
   VyrBody* const plane = Keep(MakeSheet(*factory_, {10, -5, -10}, kY * 30, kZ * 30));
-  const std::pair<VyrHybSelectionMode, double> sides[] = {{POSITIVE_POSITIVE_SIDE_NO_CONFUSION, 450},
-                                                          {NEGATIVE_POSITIVE_SIDE_NO_CONFUSION, 800}};
-  for (const auto& [side, area] : sides) {
-    const std::unique_ptr<VyrHybSplit> split(
-        VyrCreateTopSplitShell(factory_, NewData(), joined, plane, side, NO_EXTRAPOLATION));
-    const VyrBody* const part = Run(*split, {joined, plane});
-    ASSERT_TRUE(part);
-    EXPECT_NEAR(MeasureArea(part), area, 0.1);
+  // In tenths of the resolution.
+  const std::vector<VyrMathVector> cases[] = {{{-11, 0, 12},
+                                               {1, 2, 2},
+                                               {12, -11, -5},
+                                               {-7, -11, 14},
+                                               {-11, 7, -2},
+                                               {8, 7, 5},
+                                               {14, 14, -5},
+                                               {12, -4, 1},
+                                               {12, 0, 13},
+                                               {1, -13, -8},
+                                               {7, -10, 8},
+                                               {1, 2, -7},
+                                               {11, -5, 15}},
+                                              {{-7, 1, 6},
+                                               {9, 1, 7},
+                                               {0, -11, -14},
+                                               {-12, 4, -10},
+                                               {-12, 1, -7},
+                                               {6, -8, -12},
+                                               {-3, 5, 8},
+                                               {8, -3, -7},
+                                               {0, 13, 13},
+                                               {11, 7, 8},
+                                               {15, -4, -9},
+                                               {-14, 7, 12},
+                                               {6, -12, -3}}};
+  for (std::vector<VyrMathVector> shifts : cases) {
+    for (VyrMathVector& shift : shifts) shift = shift * 1e-4;
+    VyrBody* const joined = Keep(JoinShiftedFaces(both, shifts));
+    for (const auto& [side, area] :
+         {std::pair(POSITIVE_POSITIVE_SIDE_NO_CONFUSION, 450.0), {NEGATIVE_POSITIVE_SIDE_NO_CONFUSION, 800.0}}) {
+      const std::unique_ptr<VyrHybSplit> split(
+          VyrCreateTopSplitShell(factory_, NewData(), joined, plane, side, NO_EXTRAPOLATION));
+      const VyrBody* const part = Run(*split, {joined, plane});
+      ASSERT_TRUE(part);
+      EXPECT_NEAR(MeasureArea(part), area, 0.1);
+    }
   }
 }
 

@@ -60,7 +60,9 @@ void VyrEdgeCrossings::CrossEdges(int number) {
     if (!one->IsBounding(crossed)) {
       std::unique_ptr<VyrIntersectionCrvSur>& crossing = shared[face].crossing;
       CrossEdge(number, one, own.edgeBoxes[edge], crossed, crossing);
-      const bool isJoined = one->GetCurve() && VyrGetGapOf(one) > resolution_;
+      // Of two sheets hardly apart one may still be on the surface, and the other one clear of it.
+      const double tight = operands_.HasGaps() ? resolution_ / 10 : resolution_;
+      const bool isJoined = one->GetCurve() && VyrGetGapOf(one) > tight;
       // An edge on the surface crosses it nowhere.
       if (isJoined && crossing && !one->GetCurve()->GetPCurve(crossed->GetSurface()))
         CrossFarSides(number, one, crossed, *crossing);
@@ -150,15 +152,20 @@ bool AreParallelAt(const VyrCurve& border, const VyrFace& face, const VyrMathPoi
 void VyrEdgeCrossings::CrossFarSides(int number, VyrEdge* edge, VyrFace* face, VyrIntersectionCrvSur& crossing) {
   VyrEdgeCurve* const curve = edge->GetCurve();
   const double gap = curve->GetGap(), near = gap + VyrContactNodes::kReach * resolution_;
+  // Both sheets cross the face where the edge does, but one of them may lie on it alone.
+  const bool isTight = gap <= resolution_;
+  VyrCrvParam halfway;
+  halfway.SetParam(0.5, edge->GetLimits());
   // Those of the edge itself were found just before.
   const int end = static_cast<int>(crossings_.size());
   int first = end;
   while (first > 0 && crossings_[first - 1].edge == edge && crossings_[first - 1].face == face) --first;
   for (int i = 2; i <= curve->GetNbCurves(); ++i) {
     VyrCurve* const side = curve->GetCurve(i);
+    if (isTight && !AreParallelAt(*side, *face, curve->EvalPoint(halfway))) continue;
     crossing.SetCurve(side, curve->ConvertLimits(edge->GetLimits(), side));
     crossing.BeginningPoint();
-    while (crossing.NextPoint()) {
+    while (!isTight && crossing.NextPoint()) {
       const VyrMathPoint point = crossing.GetMathPoint(1);
       const VyrCrvParam onCurve = curve->ConvertParam(crossing.GetCurveParam(), curve);
       const std::size_t count = crossings_.size();

@@ -119,7 +119,8 @@ bool VyrJointFollower::FollowOrWait(const VyrWayInGap& way, PiecesByPlace& known
     return degrees[node] > 1 && counts[node] < pieces_.CountFacesAt(node) ? 1 : degrees[node];
   };
   const auto [least, most] = std::minmax({getDegree(0), getDegree(1)});
-  if (nodes[0] == nodes[1] || least > 1 || (most > 1 && !way.isGuess)) return false;
+  // Between sheets on both sides of what they meet the joint leads on, whatever else is there.
+  if (nodes[0] == nodes[1] || (most > 1 && !way.isGuess)) return false;
   if (most > 1 && least == 0) return true;
   const std::size_t before = pieces_.size();
   const bool isFollowed = FollowJoint(way, nodes, known, degrees);
