@@ -222,8 +222,8 @@ int VyrTopParallelCx2::OffsetWire(VyrParallelRun& run) {
       const bool isTraced = TraceFront(run, false);
       const bool isExplained = std::strcmp(error.GetMsgId(), "TopOpInParallelInvalidSol_ERR_6308") != 0;
       if (!isTraced && (isExplained || !LacksTip(run))) {
-        if (!isExplained && FindHindrance(run, options_.noTrim))
-          error.SetNLSParameters(1, FindHindrance(run, options_.noTrim));
+        const char* const hindrance = isExplained ? nullptr : FindHindrance(run, options_.noTrim);
+        if (hindrance) error.SetNLSParameters(1, hindrance);
         throw;
       }
       VyrRemoveLocated(error);

@@ -119,28 +119,23 @@ void AddJoint(const VyrBorderUse& use, const VyrBorderUse& next, double resoluti
   flanks.push_back({nullptr, from - VyrMathPoint2D(0, 0), 0, 1, step});
 }
 
-// On a closed surface a hole may be drawn whole turns away from the border around it. Either may come first.
+// On a closed surface a hole may be drawn whole turns away from the border around it.
 void MoveInto(const std::vector<Flank>& border, const VyrSurface& surface, std::vector<Flank>& hole) {
-  struct Extent {
-    explicit Extent(const std::vector<Flank>& flanks) {
-      for (const Flank& flank : flanks) {
-        for (const double part : {0.0, 0.25, 0.5, 0.75, 1.0}) {
-          const VyrMathPoint2D at = flank.At(flank.from + part * (flank.to - flank.from));
-          const double places[] = {at.GetX(), at.GetY()};
-          for (const int k : {0, 1}) low[k] = std::min(low[k], places[k]), high[k] = std::max(high[k], places[k]);
-        }
+  const auto getLowest = [](const std::vector<Flank>& flanks, int k) {
+    double lowest = VyrMathInfinite;
+    for (const Flank& flank : flanks) {
+      for (const double part : {0.0, 0.25, 0.5, 0.75, 1.0}) {
+        const VyrMathPoint2D at = flank.At(flank.from + part * (flank.to - flank.from));
+        lowest = std::min(lowest, k == 0 ? at.GetX() : at.GetY());
       }
     }
-    double low[2] = {VyrMathInfinite, VyrMathInfinite}, high[2] = {-VyrMathInfinite, -VyrMathInfinite};
+    return lowest;
   };
-  const Extent known(border), own(hole);
   double shift[2] = {0, 0};
   for (const int k : {0, 1}) {
-    const double period = surface.GetPeriod(k + 1), gap = own.low[k] - known.low[k];
-    if (period <= 0) continue;
-    const bool isAround = own.high[k] - own.low[k] > known.high[k] - known.low[k];
     constexpr double kNoise = 1e-9;
-    shift[k] = period * (isAround ? std::ceil(gap / period - kNoise) : std::floor(gap / period + kNoise));
+    const double period = surface.GetPeriod(k + 1);
+    if (period > 0) shift[k] = period * std::floor((getLowest(hole, k) - getLowest(border, k)) / period + kNoise);
   }
   for (Flank& flank : hole) flank.shift = flank.shift - VyrMathVector2D(shift[0], shift[1]);
 }
@@ -178,7 +173,10 @@ double IntegrateOver(const VyrFace& face, const std::function<double(double, dou
   const auto border = VyrFaceBorder::Get(&face);
   const VyrSurface& surface = *face.GetSurface();
   std::vector<Flank> flanks;
-  for (int i = 1; const VyrLoop* const loop = face.GetDomain(i); ++i) {
+  std::vector<const VyrLoop*> loops;
+  for (int i = 1; const VyrLoop* const loop = face.GetDomain(i); ++i) loops.push_back(loop);
+  std::ranges::stable_partition(loops, [](const VyrLoop* loop) { return loop->GetLocation() == 1; });
+  for (const VyrLoop* const loop : loops) {
     std::vector<Flank> own;
     std::vector<VyrBorderUse> uses;
     for (const VyrBorderUse& use : border->GetUses()) {
