@@ -5,11 +5,17 @@
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeChain.h"
+#include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
+#include "VyrEdgeOnSurface.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
+#include "VyrLoop.h"
 #include "VyrMathSegment.h"
+#include "VyrPCurve.h"
 #include "VyrPoint.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrSubstitution.h"
 #include "VyrTolerance.h"
 #include "VyrTopologicalOperator.h"
@@ -118,6 +124,55 @@ void DropIfFlat(VyrFace* face, VyrBody* body, VyrTopData& data) {
   VyrSubstitution(body, data.GetJournal()).ReplaceEdge(side, chain);
 }
 
+// Where the next side of a face runs along a cut edge, the face ends in a tip without width. The edge goes by the
+// corner at the end of that from then on, and the tip is gone.
+bool CutTip(VyrEdge* edge, VyrFace* face, VyrVertex* tip, VyrBody* body, VyrTopData& data) {
+  VyrListPtrVyrCell sides, around, beyond, corners;
+  tip->GetBoundedCells(face, around);
+  around.Remove(edge);
+  if (around.Size() != 1) return false;
+  auto* const next = static_cast<VyrEdge*>(around[1]);
+  const bool isForwards = next->GetStartVertex() == tip, isAtStart = edge->GetStartVertex() == tip;
+  VyrVertex* const corner = isForwards ? next->GetEndVertex() : next->GetStartVertex();
+  const VyrMathPoint place = corner->GetMathPoint();
+  const VyrVertex* const end = isAtStart ? edge->GetEndVertex() : edge->GetStartVertex();
+  const double resolution = face->GetTolerance().GetResolution(),
+               fromEnds = std::min(place.DistanceTo(tip->GetMathPoint()), place.DistanceTo(end->GetMathPoint()));
+  VyrPCurve* const line = edge->GetPCurve(face);
+  if (fromEnds < resolution || !line) return false;
+  // Each face has the edge where its own cut lies.
+  const VyrEdgeOnSurface there(edge, line);
+  if (DistanceMinToSegment(place, there.EvalPoint(0), there.EvalPoint(1)) >= resolution) return false;
+  face->GetAllCells(sides, 1);
+  edge->GetBoundedCells(body, beyond);
+  beyond.Remove(face);
+  if (sides.Size() <= 3 || beyond.Size() != 1) return false;
+  beyond[1]->GetAllCells(corners, 0);
+  if (corners.Locate(corner)) return false;
+
+  VyrEdgeCurve* const curve = edge->GetCurve();
+  VyrSubstitution substitution(body, data.GetJournal());
+  const VyrEdgeChain parts = substitution.SplitEdge(
+      edge, corner, body->GetFactory()->CreatePointOnEdgeCurve(curve, curve, VyrFindFootOn(*edge, place)));
+  VyrEdgeChain along;
+  along.edges.Append(next);
+  along.senses.Append(isForwards == isAtStart ? 1 : -1);
+  VyrLayStraight(along.edges, beyond);
+  substitution.ReplaceEdge(parts.edges[isAtStart ? 1 : 2], along);
+  for (int i = 1; i <= face->GetNbDomains(); ++i) face->GetDomain(i)->RemoveCell(next);
+  return true;
+}
+
+void CutTips(VyrEdge* edge, VyrBody* body, VyrTopData& data) {
+  VyrListPtrVyrCell faces;
+  if (!edge->IsFrozen()) edge->GetBoundedCells(body, faces);
+  for (VyrCell* const face : faces) {
+    for (VyrVertex* const tip : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      if (CutTip(edge, static_cast<VyrFace*>(face), tip, body, data)) return;
+    }
+  }
+}
+
 }  // namespace
 
 void VyrDropFlatTriangles(VyrBody* body, VyrTopData& data) {
@@ -149,4 +204,7 @@ void VyrDropCutSlivers(VyrBody* body, const VyrBody& cutting, VyrTopData& data) 
     for (VyrCell* const face : faces) beside.Insert(face);
   }
   for (VyrCell* const face : beside) DropIfFlat(static_cast<VyrFace*>(face), body, data);
+  for (VyrCell* const edge : edges) {
+    if (!edge->IsDeleted() && edge->IsIn(body)) CutTips(static_cast<VyrEdge*>(edge), body, data);
+  }
 }

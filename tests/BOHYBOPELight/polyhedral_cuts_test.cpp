@@ -4,6 +4,7 @@
 #include "Cutting.h"
 #include "HybridFactories.h"
 #include "HybridTest.h"
+#include "PrimitiveFactories.h"
 #include "SplitFactories.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
@@ -15,8 +16,11 @@
 #include "VyrHybTrim.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrMathConstants.h"
+#include "VyrPLine.h"
 #include "VyrPlane.h"
+#include "VyrPrismBasic.h"
 #include "VyrTessSettings.h"
+#include "VyrTopSkin.h"
 
 namespace {
 
@@ -117,6 +121,37 @@ TEST_F(PolyhedralCuts, CutANotchBelowAPin) {
   VyrBody* const plate = Make([](VyrGeoFactory& f) { return MakeFreeShells(MakeBox(f, {0, 0, 0}, 60, 40, 3)); }, true);
   VyrBody* const body = trim(plate, makePin({26.5, 1, 3}, 0.5, 5), NEGATIVE_NEGATIVE_SIDE);
   EXPECT_EQ(FindFaults(trim(body, makePin({30, 0, 0}, 4, 3), NEGATIVE_POSITIVE_SIDE)), "");
+}
+
+// One crossing of the ledge's border with the wall is taken for that with the diagonal of the wall, which comes by
+// there. From that on the wall has the corner at the origin on its edge.
+TEST_F(PolyhedralCuts, ALedgeBesideAWallHasNoTip) {
+  VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane({0, 0, -1}, kX, kY));
+  const std::vector<VyrSurParam> corners = {{-1, -0.5, floor}, {1, -0.5, floor},      {1, -0.04, floor},
+                                            {0, 0, floor},     {-0.15, 0.002, floor}, {-0.5, -0.01, floor}};
+  std::vector<VyrPCurve*> sides;
+  for (std::size_t i = 0; i < corners.size(); ++i) {
+    sides.push_back(factory_->CreatePLine(floor, corners[i], corners[(i + 1) % corners.size()]));
+  }
+  const std::unique_ptr<VyrTopSkin> skin(
+      VyrCreateTopSkin(factory_, &data_, floor, static_cast<int>(sides.size()), sides.data(), nullptr, nullptr));
+  skin->Run();
+  VyrPrismBasic prism(factory_, &data_, Keep(skin->GetResult()), kZ, 0, 1);
+  prism.SetSurfacicResult(0);
+  prism.Run();
+  VyrBody* const ledge = Keep(prism.GetResult());
+  ledge->MarkPolyhedral();
+  VyrBody* const wall = Make(
+      [](VyrGeoFactory& f) {
+        return MakeFreeShells(MakeBox(f, {-4.99, -5, -5}, 10, 4.99895, 10));
+      },
+      true);
+  for (const auto& [first, second] : {std::pair(ledge, wall), std::pair(wall, ledge)}) {
+    const std::unique_ptr<VyrHybTrim> unite(
+        VyrCreateTopTrimShell(factory_, NewData(), first, second, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+    unite->Run();
+    EXPECT_EQ(FindFaults(Keep(unite->GetResult())), "");
+  }
 }
 
 // Triangles of the one and the exact other stand for one surface.
