@@ -360,6 +360,26 @@ TEST_F(GrazingTrims, PutABallBackAHairsBreadthBesideItsPlace) {
   EXPECT_NEAR(MeasureVolume(filled), MeasureVolume(Trim(plate, ball, 1, 1)), 0.01);
 }
 
+// The chip reaches out of the block by less than the resolution. Its round side then crosses the block's face well
+// before the edge where it ends.
+TEST_F(GrazingTrims, PutTheChipOfARoundedEdgeBackAHairsBreadthBesideItsPlace) {
+  const double radius = 5, length = 20, common = (1 - kPi / 4) * radius * radius * length;
+  const double volume = length * 30 * 20;
+  for (const VyrMathVector& aside : {VyrMathVector(0, 0, -1.5e-4), VyrMathVector(0, -4e-4, 0)}) {
+    SCOPED_TRACE(aside.GetZ());
+    VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, length, 30, 20)));
+    VyrBody* const bar = Keep(MakeFreeShells(MakeBox(*factory_, VyrMathPoint() + aside, length, radius, radius)));
+    VyrBody* const pin = Keep(MakeFreeShells(
+        MakeCylinder(*factory_, VyrMathAxis(VyrMathPoint(0, radius, radius) + aside, kY, kZ, kX), radius, length)));
+    VyrBody* const chip = Trim(bar, pin, 1, -1);
+    VyrBody *const whole = Trim(block, chip, 1, 1), *const shared = Trim(block, chip, -1, -1);
+    EXPECT_EQ(FindFaults(whole), "");
+    EXPECT_EQ(FindFaults(shared), "");
+    EXPECT_NEAR(MeasureVolume(whole), volume, 0.1);
+    EXPECT_NEAR(MeasureVolume(shared), common, 0.1);
+  }
+}
+
 // The sections leave edges of the first body with their tangent, and stay within the resolution of them for a while.
 TEST_F(GrazingTrims, PutBackWhatLeavesTheirEdgesSlowly) {
   const auto makeRing = [](const VyrMathAxis& axis, double size) {

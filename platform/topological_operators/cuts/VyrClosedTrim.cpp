@@ -187,6 +187,7 @@ private:
     return true;
   }
   void PlaceByBorder(VyrDomainCuts::Pack& pack, int operand) const {
+    pack.position = VyrSideUnknown;  // the border is judged without it
     int balance = 0;
     for (const VyrCell* const barrier : pack.barriers) {
       if (barrier->GetDimension() == 1) balance += IsOpenAt(barrier) ? 1 : -1;
