@@ -133,7 +133,7 @@ void MoveInto(const std::vector<Flank>& border, const VyrSurface& surface, std::
   };
   double shift[2] = {0, 0};
   for (const int k : {0, 1}) {
-    constexpr double kNoise = 1e-9;
+    constexpr double kNoise = 1e-3;  // in turns: a hole may touch its border
     const double period = surface.GetPeriod(k + 1);
     if (period > 0) shift[k] = period * std::floor((getLowest(hole, k) - getLowest(border, k)) / period + kNoise);
   }
