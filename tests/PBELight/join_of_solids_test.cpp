@@ -20,7 +20,22 @@
 
 namespace {
 
-class JoinOfSolids : public JoinTest {};
+class JoinOfSolids : public JoinTest {
+protected:
+  VyrBody* Trim(VyrBody* first, VyrBody* second, VyrHybSelectionMode sides) {
+    VyrTopData data;
+    const std::unique_ptr<VyrHybTrim> trim(
+        VyrCreateTopTrimShell(factory_, &data, first, second, sides, NO_EXTRAPOLATION));
+    trim->Run();
+    return Keep(trim->GetResult());
+  }
+  // Taken apart and joined again it has the same faces and the same volume.
+  void CheckThatFacesGiveItBack(VyrBody* solid) {
+    VyrBody* const joined = Join(TakeApart(solid), 0.001, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+    EXPECT_EQ(joined->GetNbCells(2), solid->GetNbCells(2));
+    EXPECT_NEAR(std::abs(MeasureVolume(joined)), std::abs(MeasureVolume(solid)), 1e-3);
+  }
+};
 
 // The faces of a solid, each a sheet of its own, give the solid back.
 TEST_F(JoinOfSolids, FacesCloseToTheSolidTheyCameFrom) {
@@ -50,11 +65,8 @@ TEST_F(JoinOfSolids, PlatesThinnerThanTheToleranceKeepTheirThickness) {
   const double thickness = 0.01;
   VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 12, 5, 10)));
   VyrBody* const rest = Keep(MakeFreeShells(MakeBox(*factory_, {thickness, -1, thickness}, 20, 20, 20)));
-  VyrTopData data;
-  const std::unique_ptr<VyrHybTrim> trim(
-      VyrCreateTopTrimShell(factory_, &data, block, rest, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
-  trim->Run();
-  for (VyrBody* const plate : {Keep(MakeBox(*factory_, {0, 0, 0}, 12, 5, thickness)), Keep(trim->GetResult())}) {
+  VyrBody* const bent = Trim(block, rest, NEGATIVE_POSITIVE_SIDE);
+  for (VyrBody* const plate : {Keep(MakeBox(*factory_, {0, 0, 0}, 12, 5, thickness)), bent}) {
     VyrBody* const joined = Join(TakeApart(plate), 0.03, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
     EXPECT_EQ(joined->GetNbCells(3), 1);
     EXPECT_EQ(joined->GetNbCells(2), plate->GetNbCells(2));
@@ -69,11 +81,7 @@ TEST_F(JoinOfSolids, SmallOnesThatTouchThemselvesKeepTheirVolume) {
       Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({0, 0, 0}, {1, 0, 0}), size, size)));
   VyrBody* const other =
       Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({size, size, 0}, {0, 1, 0}), size, size)));
-  VyrTopData data;
-  const std::unique_ptr<VyrHybTrim> trim(
-      VyrCreateTopTrimShell(factory_, &data, pin, other, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
-  trim->Run();
-  VyrBody* const both = Keep(trim->GetResult());
+  VyrBody* const both = Trim(pin, other, NEGATIVE_NEGATIVE_SIDE);
   EXPECT_NEAR(MeasureVolume(both), 0.0063, 0.0003);
   EXPECT_NEAR(MeasureVolume(Join({both}, 0.001)), MeasureVolume(both), 1e-9);
 }
@@ -86,14 +94,7 @@ TEST_F(JoinOfSolids, ABorderMayRunThroughAPoleTwice) {
   VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, {{5, 0, 10}, first, second, {0, 0, 1}}, 5)));
   VyrBody* const pin =
       Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({0, -10, 5}, {0, 1, 0}), 5, 10)));
-  VyrTopData data;
-  const std::unique_ptr<VyrHybTrim> trim(
-      VyrCreateTopTrimShell(factory_, &data, pin, ball, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
-  trim->Run();
-  VyrBody* const both = Keep(trim->GetResult());
-  VyrBody* const joined = Join(TakeApart(both), 0.001, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
-  EXPECT_EQ(joined->GetNbCells(2), both->GetNbCells(2));
-  EXPECT_NEAR(std::abs(MeasureVolume(joined)), std::abs(MeasureVolume(both)), 1e-3);
+  CheckThatFacesGiveItBack(Trim(pin, ball, NEGATIVE_NEGATIVE_SIDE));
 }
 
 // A ball that goes through a pin up to its axis: the hole in one half touches the border, which leads from pole to
@@ -102,14 +103,7 @@ TEST_F(JoinOfSolids, AHoleMayTouchTheBorderOfHalfABall) {
   const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, {{0, 0, 5}, y, z, x}, 5)));
   VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, {{0, 0, 0}, z, x, y}, 5, 20)));
-  VyrTopData data;
-  const std::unique_ptr<VyrHybTrim> trim(
-      VyrCreateTopTrimShell(factory_, &data, pin, ball, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
-  trim->Run();
-  VyrBody* const both = Keep(trim->GetResult());
-  VyrBody* const joined = Join(TakeApart(both), 0.001, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
-  EXPECT_EQ(joined->GetNbCells(2), both->GetNbCells(2));
-  EXPECT_NEAR(std::abs(MeasureVolume(joined)), std::abs(MeasureVolume(both)), 1e-3);
+  CheckThatFacesGiveItBack(Trim(pin, ball, NEGATIVE_NEGATIVE_SIDE));
 }
 
 // A ball that a pin has cut up to its axis: the hole in one half touches the border in a pole, through which both run.
@@ -117,11 +111,7 @@ TEST_F(JoinOfSolids, AHoleMayTouchTheBorderInAPole) {
   const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, {{0, 0, 0}, z, -y, x}, 5)));
   VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, {{0, 5, 0}, y, z, x}, 5, 30)));
-  VyrTopData data;
-  const std::unique_ptr<VyrHybTrim> trim(
-      VyrCreateTopTrimShell(factory_, &data, ball, pin, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
-  trim->Run();
-  VyrBody* const cut = Keep(trim->GetResult());
+  VyrBody* const cut = Trim(ball, pin, NEGATIVE_POSITIVE_SIDE);
   EXPECT_EQ(Join(TakeApart(cut), 0.001)->GetNbCells(2), cut->GetNbCells(2));
 }
 
@@ -183,11 +173,7 @@ TEST_F(JoinOfSolids, AHoleThatTouchesTheSideOfItsPlate) {
   VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-10, -10, 0}, 100, 20, 5)));
   VyrBody* const pin =
       Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({0, 5, -5}, {0, 0, 1}), 5, 15)));
-  VyrTopData data;
-  const std::unique_ptr<VyrHybTrim> trim(
-      VyrCreateTopTrimShell(factory_, &data, block, pin, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
-  trim->Run();
-  VyrBody* const plate = Keep(trim->GetResult());
+  VyrBody* const plate = Trim(block, pin, NEGATIVE_POSITIVE_SIDE);
   for (const double way : {108, 133}) {
     VyrListPtrVyrBody sheets;
     for (VyrBody* const sheet : TakeApart(plate)) {
