@@ -32,14 +32,10 @@ protected:
     const std::unique_ptr<VyrExtrapolParallelTool> tool(
         CreateExtrapolParallelTool(factory_, &data_, distanceTool.get(), shell, kind));
     const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(tool.get(), wire));
-    EXPECT_EQ(op->Run(), 0);
     const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
-    VyrBody* const result = op->GetResult(journal.get());
-    if (!result) return nullptr;
-    EXPECT_EQ(FindFaults(Keep(result)), "");
-    EXPECT_EQ(result->IsLyingOn(shell), 2);
+    VyrBody* const result = Run(*op, shell, journal.get());
     // A straight cap passes through the end of the line.
-    if (kind != VyrExtrapolThickWireStraight && !atEnd)
+    if (result && kind != VyrExtrapolThickWireStraight && !atEnd)
       CheckDistance(result, wire, distance, kind == VyrExtrapolCorner || kind == VyrExtrapolThickWireCorner);
     return result;
   }

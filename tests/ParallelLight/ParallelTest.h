@@ -37,13 +37,9 @@ protected:
     const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
     const std::unique_ptr<VyrTopParallel> op = Make(wire, shell, distance, side, own.get(), isRounded);
     op->SetPLineSimplif(isSimplified_);
-    EXPECT_EQ(op->Run(), 0);
     const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
-    VyrBody* const result = op->GetResult(journal.get());
-    if (!result) return nullptr;
-    EXPECT_EQ(FindFaults(Keep(result)), "");
-    EXPECT_EQ(result->IsLyingOn(shell), 2);
-    CheckJournal(journal.get(), result, wire, shell);
+    VyrBody* const result = Run(*op, shell, journal.get());
+    if (result) CheckJournal(journal.get(), result, wire, shell);
     return result;
   }
 
@@ -57,11 +53,7 @@ protected:
   VyrBody* MakePlate(VyrBody* tool, bool isPocket = false, double half = 40) {
     VyrBody* const plate =
         Keep(MakeFreeShells(MakeBox(*factory_, {-half, -half, -half / 2}, 2 * half, 2 * half, half / 2)));
-    const std::unique_ptr<VyrHybTrim> op(
-        VyrCreateTopTrimShell(factory_, &data_, plate, Keep(MakeFreeShells(tool)),
-                              isPocket ? NEGATIVE_POSITIVE_SIDE : NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
-    op->Run();
-    return Keep(op->GetResult());
+    return Cut(plate, tool, isPocket ? NEGATIVE_POSITIVE_SIDE : NEGATIVE_NEGATIVE_SIDE);
   }
 
   bool isSimplified_ = false;

@@ -9,7 +9,9 @@
 #include "VyrHybBoundary.h"
 #include "VyrHybProject.h"
 #include "VyrHybTrim.h"
+#include "VyrKroJournalList.h"
 #include "VyrMathDirection.h"
+#include "VyrTopParallel.h"
 
 // Test of parallels, whose shells are joined of sheets and whose wires are drawn above them.
 class ParallelsTest : public CellsTest {
@@ -37,6 +39,15 @@ protected:
         VyrCreateExtractCellsOpe(factory_, &data_, part, VyrListPtrVyrCell{face}));
     extraction->Run();
     return GetBorder(Keep(extraction->GetResult()));
+  }
+  // The result is sound and lies on the shell; null where there is no line.
+  VyrBody* Run(VyrTopParallel& parallel, VyrBody* shell, VyrKroJournalList* journal) {
+    EXPECT_EQ(parallel.Run(), 0);
+    VyrBody* const result = parallel.GetResult(journal);
+    if (!result) return nullptr;
+    EXPECT_EQ(FindFaults(Keep(result)), "");
+    EXPECT_EQ(result->IsLyingOn(shell), 2);
+    return result;
   }
   VyrBody* ProjectDown(VyrBody* wire, VyrBody* shell) {
     VyrMathDirection down(0, 0, -1);

@@ -435,9 +435,19 @@ void FindBetween(const VyrExactCurve& curve, const ShapeInView& a, const ShapeIn
   between = MakeNode(carrier, t, t, a, b, between, 0);
 }
 
-// Cylinders and cones that are nowhere farther from each other than the resolution, as far as the shorter one reaches,
-// are one, though their axes may differ.
+bool AreRingsTogether(const Shape& a, const Shape& b, double resolution) {
+  const double tilt = (a.frame.GetThirdDirection() ^ b.frame.GetThirdDirection()).Norm();
+  return a.frame.GetOrigin().DistanceTo(b.frame.GetOrigin()) + std::abs(a.radius - b.radius) +
+             std::abs(a.minor - b.minor) + tilt * (a.radius + a.minor) <
+         resolution;
+}
+
+// Round surfaces that are nowhere farther from each other than the resolution are one, though their axes may differ;
+// cylinders and cones as far as the shorter one reaches.
 bool RunTogether(const ShapeInView& a, const ShapeInView& b, double resolution) {
+  if (a.shape.kind == Shape::Torus && b.shape.kind == Shape::Torus) {
+    return AreRingsTogether(a.shape, b.shape, resolution);
+  }
   const auto isStraight = [](const Shape& shape) { return shape.kind == Shape::Cylinder || shape.kind == Shape::Cone; };
   if (!isStraight(a.shape) || !isStraight(b.shape)) return false;
   const auto getHeights = [](const ShapeInView& side) {

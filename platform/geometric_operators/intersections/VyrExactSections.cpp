@@ -288,17 +288,6 @@ bool FindBallInPipe(const Shape& ball, const Shape& pipe, double resolution, Vyr
   return true;
 }
 
-// Two rings that are nowhere farther from each other than the resolution are one, though their axes may differ.
-bool FindRingsTogether(const Shape& a, const Shape& b, double resolution, VyrExactSections& sections) {
-  if (a.kind != Shape::Torus || b.kind != Shape::Torus) return false;
-  const double tilt = (a.frame.GetThirdDirection() ^ b.frame.GetThirdDirection()).Norm();
-  const double apart = a.frame.GetOrigin().DistanceTo(b.frame.GetOrigin()) + std::abs(a.radius - b.radius) +
-                       std::abs(a.minor - b.minor) + tilt * (a.radius + a.minor);
-  if (apart >= resolution) return false;
-  sections.answer = VyrExactSections::Same;
-  return true;
-}
-
 }  // namespace
 
 VyrExactSections VyrFindExactSections(const Shape& a, const Shape& b, double resolution) {
@@ -315,7 +304,6 @@ VyrExactSections VyrFindExactSections(const Shape& a, const Shape& b, double res
     FindParallelLines(second, first, resolution, sections);
     return sections;
   }
-  if (FindRingsTogether(first, second, resolution, sections)) return sections;
   if (FindCoaxial(first, second, resolution, sections)) return sections;
   if (FindFromOneApex(first, second, resolution, sections)) return sections;
   if (FindBallInPipe(first, second, resolution, sections) || FindBallInPipe(second, first, resolution, sections)) {
