@@ -22,6 +22,7 @@
 #include "VyrMassProperties1D.h"
 #include "VyrMathSetOfPointsND.h"
 #include "VyrPCurve.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrScratch.h"
 #include "VyrShell.h"
 #include "VyrSketchOperatorsCx2.h"
@@ -68,7 +69,7 @@ struct OwnedPlaces {
 struct Stretch {
   VyrListPtrVyrEdge edges;
   bool endsInside = true;  // not on the face's border
-  double leapt = 0;        // before it, over a gap
+  double leapt = 0;        // before it, in a gap
 
   double GetLength() const {
     double length = 0;
@@ -188,7 +189,7 @@ private:
         const VyrMathVector next = EvalNormalInShell(input_.supportShell, beside[i], *places.list[i]);
         Stretch stretch = TraceOn(beside[i], *places.list[i], GoOverFold(direction, normal, next), length - leaps[i]);
         if (stretch.edges.Size() == 0) continue;
-        stretch.leapt = leaps[i];
+        stretch.leapt += leaps[i];
         face = beside[i];
         return stretch;
       } catch (const VyrError&) {
@@ -242,8 +243,13 @@ private:
       diagnoses.push_back(VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis("TopOpInPointDirection_WNG_7114")));
     }
     VyrScratch<VyrPCurve> curve(factory_, curves[1]);
-    const Stretch stretch = CutByFace(curve.Get(), face);
-    if (stretch.edges.Size() > 0) curve.Keep();
+    Stretch stretch = CutByFace(curve.Get(), face);
+    if (stretch.edges.Size() == 0) return stretch;
+    curve.Keep();
+    // From a place in a gap it may first come onto the face.
+    VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+    stretch.edges[1]->GetEndPoints(start, end);
+    stretch.leapt = start->GetMathPoint().DistanceTo(surface->EvalPoint(from));
     return stretch;
   }
 

@@ -237,19 +237,35 @@ TEST_F(GeodesicParallel, RoundsCornersBesideASteppedGap) {
                {0.01, -0.0016, 0.54, {{18.51, 7, 3}, {0.0075, 23.15, 3}, {-19.34, 5.2, 3}, {6.65, -19.67, 3}}}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.gap);
-    VyrListPtrVyrBody sheets;
-    for (const int i : {0, 1}) {
-      for (const int k : {0, 1}) {
-        const VyrMathPoint corner(i ? one.gap : -40, k ? one.gap : -40, i == k ? 0 : one.step);
-        sheets.Append(Keep(MakeSheet(*factory_, corner, {40, 0, 0}, {0, 40, 0})));
-      }
-    }
-    VyrBody* const shell = Join(sheets, 0.15);
+    VyrBody* const shell = JoinPlates(one.gap, one.step);
     VyrBody* const drawn = Keep(MakePolyline(*factory_, one.corners, true));
     VyrBody* const result = Offset(ProjectDown(drawn, shell), shell, one.distance, -1, VyrExtrapolCorner);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_NEAR(MeasureLength(result), MeasureLength(drawn) + Vyr2PI * one.distance, 4 * one.gap);
+  }
+}
+
+// One corner lies in a gap, less than the resolution beside a plate: lines from there count from the corner on.
+TEST_F(GeodesicParallel, KeepsTipsOfCornersInAGap) {
+  const struct {
+    double gap, distance;
+    std::vector<VyrMathPoint> corners;
+  } cases[] = {{0.0096, 0.4, {{12.206, -3.46, 3}, {-2.071, 5.051, 3}, {0.0084, -9.371, 3}}},
+               {0.0027, 1.564, {{19.139, 4.058, 3}, {-1.626, 8.912, 3}, {-18.009, -6.778, 3}, {0.0004, -14.068, 3}}}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.gap);
+    VyrBody* const shell = JoinPlates(one.gap, 0.0013);
+    VyrBody* const drawn = Keep(MakePolyline(*factory_, one.corners, true));
+    VyrBody* const result = Offset(ProjectDown(drawn, shell), shell, one.distance, -1);
+    ASSERT_TRUE(result);
+    double length = MeasureLength(drawn);
+    const std::size_t count = one.corners.size();
+    for (std::size_t i = 0; i < count; ++i) {
+      const VyrMathPoint &before = one.corners[i], &corner = one.corners[(i + 1) % count];
+      length += 2 * one.distance * std::tan((corner - before).GetAngleTo(one.corners[(i + 2) % count] - corner) / 2);
+    }
+    EXPECT_NEAR(MeasureLength(result), length, 4 * one.gap);
   }
 }
 
