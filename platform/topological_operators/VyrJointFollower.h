@@ -13,7 +13,7 @@ public:
   explicit VyrJointFollower(VyrContacts& contacts) : VyrContactPhase(contacts) {}
 
   // A branch that leaves a face over its edge at a small angle may end some way before or behind the place where the
-  // edge itself meets the other operand: it leads there. False when there is nothing like that.
+  // edge itself meets the other operand: it leads there, also over a vertex. False when there is nothing like that.
   bool FollowEdgesBetweenEnds();
   // Where a branch runs in the gap of a joined edge, the edge takes its place.
   void FollowGaps();
@@ -42,6 +42,9 @@ private:
     std::size_t inTree_ = 0;
   };
 
+  // From where a branch ends on the edge to another node there; none when that is not within the resolution of the
+  // face in which the branch runs.
+  std::optional<Piece> FollowEdge(int operand, VyrEdge& edge, int end, int to) const;
   void AddWaysAlongGaps(int operand);
   // Whether the way has to wait for a piece that lets it begin. Else it is followed, if it leads anywhere.
   bool FollowOrWait(const VyrWayInGap& way, PiecesByPlace& known, std::vector<int>& counts, std::vector<int>& degrees);

@@ -598,6 +598,32 @@ TEST_F(Splits, PlaceWhatTheCutDoesNotReach) {
   EXPECT_NEAR(MeasureLength(SplitWire(rings, wall, -1)), 20 + 40, 1e-6);
 }
 
+TEST_F(Splits, PlaceASheetThatTouchesTheCutterInACorner) {
+  VyrBody *const wall = Keep(Wall(5)(*factory_)), *const parts =
+                                                      Keep(MakeSheet(*factory_, {0, 0, 0}, kX * 10, kY * 10));
+  parts->AddDomain(Keep(MakeSheet(*factory_, {5, 12, 3}, {7, -7, 0}, {2, -9, 0}))->GetDomain(1));
+  EXPECT_NEAR(MeasureArea(SplitShell(parts, wall, -1)), 50 + 49, 1e-6);
+  EXPECT_NEAR(MeasureArea(SplitShell(parts, wall, 1)), 50, 1e-6);
+}
+
+// The cut touches both rims of a rod, in its seams, and goes through two edges of a block with a round end. Where it
+// lies a trifle aside, it leaves the round wall over the rim beside the corner.
+TEST_F(Splits, AlongADiagonalAHairsBreadthAside) {
+  VyrBody* const rod = Keep(Cylinder(kAxis, 4, 10)(*factory_));
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, -4, 0}, 6, 8, 10)));
+  VyrBody* const block = Trim(box, rod, 1, 1);
+  for (const auto& [body, along, across] : {std::tuple(rod, kX, kY), {block, kY, -kX}}) {
+    const VyrMathVector up = along * 8 + kZ * 10, aside = across ^ up;
+    for (const double hair : {0., 1e-6, -1e-5, 1e-4}) {
+      SCOPED_TRACE(hair);
+      const VyrMathPoint middle = VyrMathPoint(0, 0, 5) + aside * (hair / aside.Norm());
+      VyrBody* const sheet = Keep(MakeSheet(*factory_, middle - up - across * 10, across * 20, up * 2));
+      for (const int side : {-1, 1})
+        EXPECT_NEAR(MeasureArea(SplitShell(body, sheet, side)), MeasureArea(body) / 2, 0.01);
+    }
+  }
+}
+
 // The border runs across the axes of a ball of which a cap lies beyond it.
 TEST_F(Splits, LeaveOnBothSidesWhatHangsOverTheBorderOfTheCutter) {
   const double root = std::sqrt(0.5);

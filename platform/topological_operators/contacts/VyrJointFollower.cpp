@@ -191,48 +191,76 @@ void VyrJointFollower::DropFreeWays(std::size_t first, const std::vector<int>& d
   pieces_.UseMainNodes();
 }
 
-bool VyrJointFollower::FollowEdgesBetweenEnds() {
-  const auto staysOnFace = [&](const VyrEdge& edge, const VyrFace* face, int from, int to) {
-    const double middle = std::midpoint(VyrFindFootOn(edge, nodes_[from].point).GetParam(),
-                                        VyrFindFootOn(edge, nodes_[to].point).GetParam());
-    const VyrMathPoint point = edge.GetCurve()->EvalPoint({middle, edge.GetCurve()});
-    VyrSurParam foot;
-    return face && face->GetSurface()->GetParam(point, foot) != 0 &&
-           face->GetSurface()->EvalPoint(foot).DistanceTo(point) < resolution_ &&
-           VyrLocateInFace(face, foot).position != 1;
+std::optional<VyrContactPiece> VyrJointFollower::FollowEdge(int number, VyrEdge& edge, int end, int to) const {
+  const VyrFace* const face = nodes_[end].sides[1 - number].face;
+  const VyrMathPoint points[] = {nodes_[end].point, nodes_[to].point};
+  const double middle =
+      std::midpoint(VyrFindFootOn(edge, points[0]).GetParam(), VyrFindFootOn(edge, points[1]).GetParam());
+  const VyrMathPoint point = edge.GetCurve()->EvalPoint({middle, edge.GetCurve()});
+  VyrSurParam foot;
+  if (!face || face->GetSurface()->GetParam(point, foot) == 0 ||
+      face->GetSurface()->EvalPoint(foot).DistanceTo(point) >= resolution_ ||
+      VyrLocateInFace(face, foot).position == 1) {
+    return std::nullopt;
+  }
+  const std::optional<Piece> piece = MakePieceInGap({number, {end, to}, {points[0], points[1]}}, &edge);
+  const auto isReached = [&](int node, double at) {
+    return nodes_.Covers(node, piece->curve->EvalPoint({at, piece->curve}));
   };
+  const bool isWhole = piece && isReached(piece->nodes[0], piece->from) && isReached(piece->nodes[1], piece->to);
+  return isWhole ? piece : std::nullopt;
+}
+
+bool VyrJointFollower::FollowEdgesBetweenEnds() {
   const std::vector<int> degrees = pieces_.CountAtNodes();
   const std::size_t before = pieces_.size();
-  // What only grazes an edge ends there.
-  std::vector<bool> isOpen(degrees.size(), false);
+  // What only grazes an edge ends there, what lies on one may have to be reached.
+  std::vector<bool> isOpen(degrees.size(), false), isEnd(degrees.size(), false);
   for (const Piece& piece : pieces_) {
-    for (const int node : piece.nodes) isOpen[node] = degrees[node] == 1 && piece.branches == 1;
+    for (const int node : piece.nodes) {
+      isOpen[node] = degrees[node] == 1 && piece.branches == 1;
+      isEnd[node] = isOpen[node] || (degrees[node] == 1 && piece.branches < 0);
+    }
   }
-  std::unordered_map<const VyrEdge*, std::vector<int>> openOn[2];  // only looked up
-  const auto findOpenOn = [&](int k, const VyrEdge* edge) -> const std::vector<int>& {
-    const auto [found, isNew] = openOn[k].try_emplace(edge);
-    std::vector<int>& open = found->second;
-    if (isNew) open = nodes_.FindAlong(k, *edge);
-    std::erase_if(open, [&](int i) { return !isOpen[i]; });
-    return open;
+  std::unordered_map<const VyrEdge*, std::vector<int>> endsOn[2];  // only looked up
+  const auto findNearestEnd = [&](int k, const VyrEdge* edge, int end) {
+    const auto [found, isNew] = endsOn[k].try_emplace(edge);
+    std::vector<int>& ends = found->second;
+    if (isNew) ends = nodes_.FindAlong(k, *edge);
+    std::erase_if(ends, [&](int i) { return !isEnd[i]; });
+    const VyrMathPoint& point = nodes_[end].point;
+    const auto nearest = std::ranges::min_element(
+        ends, {}, [&](int i) { return i == end ? VyrMathInfinite : nodes_[i].point.DistanceTo(point); });
+    return nearest == ends.end() || *nearest == end ? -1 : *nearest;
+  };
+  const auto add = [&](std::initializer_list<Piece> way, int end, int other) {
+    for (const Piece& piece : way) pieces_.Add(piece);
+    for (const int node : {end, other}) isOpen[node] = isEnd[node] = false;
+  };
+  const auto followOverCorner = [&](int k, VyrEdge& edge, int end) {
+    for (const VyrVertex* const corner : {edge.GetStartVertex(), edge.GetEndVertex()}) {
+      for (const int node : nodes_.FindOn(k, corner)) {
+        const std::optional<Piece> first = nodes_[node].main < 0 ? FollowEdge(k, edge, end, node) : std::nullopt;
+        if (!first) continue;
+        for (VyrEdge* const next : operands_.GetEdgesAround(k, *corner)) {
+          const int other = next == &edge ? -1 : findNearestEnd(k, next, end);
+          const std::optional<Piece> second = other < 0 ? std::nullopt : FollowEdge(k, *next, other, node);
+          if (second) return add({*first, *second}, end, other);
+        }
+      }
+    }
   };
   for (int end = 0; end < static_cast<int>(degrees.size()); ++end) {
     for (const int k : {0, 1}) {
       VyrEdge* const edge = nodes_[end].sides[k].vertex ? nullptr : nodes_[end].sides[k].edge;
       if (!isOpen[end] || !edge) continue;
-      const std::vector<int>& others = findOpenOn(k, edge);
-      const VyrMathPoint& point = nodes_[end].point;
-      const auto other = std::ranges::min_element(
-          others, {}, [&](int i) { return i == end ? VyrMathInfinite : nodes_[i].point.DistanceTo(point); });
-      if (other == others.end() || *other == end || !staysOnFace(*edge, nodes_[end].sides[1 - k].face, end, *other))
-        continue;
-      const std::optional<Piece> piece = MakePieceInGap({k, {end, *other}, {point, nodes_[*other].point}}, edge);
-      const auto isReached = [&](int node, double at) {
-        return nodes_.Covers(node, piece->curve->EvalPoint({at, piece->curve}));
-      };
-      if (!piece || !isReached(piece->nodes[0], piece->from) || !isReached(piece->nodes[1], piece->to)) continue;
-      isOpen[end] = isOpen[*other] = false;
-      pieces_.Add(*piece);
+      const int other = findNearestEnd(k, edge, end);
+      const std::optional<Piece> piece = other < 0 ? std::nullopt : FollowEdge(k, *edge, end, other);
+      if (piece) {
+        add({*piece}, end, other);
+      } else {
+        followOverCorner(k, *edge, end);
+      }
     }
   }
   return pieces_.size() > before;

@@ -1,6 +1,7 @@
 #include "VyrSheetSide.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "VyrAs.h"
 #include "VyrDistanceMinPtSur.h"
@@ -29,8 +30,11 @@ public:
     faces.GetTree().Walk(isNear, [&](int i) { LookAt(faces.GetFace(i)); });
   }
   const VyrMathPoint& GetPlace() const { return place_; }
-  // 0 for a place on a free border or a point on the shell.
-  short GetSide() const { return distance_ > resolution_ && !isContested_ ? side_ : 0; }
+  short GetSide() const {
+    if (isOnFreeBorder_) return VyrSideUnknown;
+    if (distance_ <= resolution_) return VyrSideOn;
+    return side_ == 0 || isContested_ ? VyrSideUnknown : side_;
+  }
 
 private:
   void LookAt(VyrFace* face) {
@@ -80,6 +84,7 @@ private:
     distance_ = distance;
     place_ = place;
     side_ = side;
+    isOnFreeBorder_ = normal.SquareNorm() == 0;
   }
 
   const VyrShell* const shell_;
@@ -88,7 +93,7 @@ private:
   double distance_ = VyrMathInfinite;
   VyrMathPoint place_;
   short side_ = 0;
-  bool isContested_ = false;
+  bool isContested_ = false, isOnFreeBorder_ = false;
 };
 
 // Where a shell ends: the directions that lead out of it over its free border, each once, until `visit` answers false.
@@ -172,27 +177,33 @@ short FindSideOfPoint(const VyrShell& sheet, const VyrFaceTree& faces, const Vyr
   if (!plane) return NearestPlace(faces, point, &sheet).GetSide();
   // Beside a flat sheet its border is the nearest place.
   const VyrMathPoint foot = plane->GetMathPlane().Project(point);
-  if (!faces.GetTree().GetBox().IsContaining(foot, resolution)) return 0;
+  if (!faces.GetTree().GetBox().IsContaining(foot, resolution)) return VyrSideUnknown;
   VyrSurParam at;
   VyrMathVector normal;
   face->GetSurface()->GetParam(foot, at);
-  if (foot.DistanceTo(point) <= resolution || VyrLocateInFace(face, at).position != -1) return 0;
+  if (VyrLocateInFace(face, at).position != -1) return VyrSideUnknown;
+  if (foot.DistanceTo(point) <= resolution) return VyrSideOn;
   short sense = 1;
   sheet.GetPosition(face, &sense);
   face->EvalNormal(at, normal);
   return (point - foot) * normal * sense > 0 ? -1 : 1;
 }
 
-// Of a whole piece; 0 where it does not lie before the sheet, or not wholly.
-short FindSide(const VyrShell& sheet, Outermost& outermost) {
+// Of a whole piece, which may touch the sheet; unknown where it does not lie before that, or not wholly.
+short FindSide(const VyrShell& sheet, Outermost& outermost, const VyrCell& cell) {
   const std::shared_ptr<const VyrFaceTree> faces = VyrFaceTree::Get(sheet);
-  short side = 0;
+  std::optional<short> side;
   VisitWaysOut(sheet, [&](const VyrMathVector& way) {
     const short there = FindSideOfPoint(sheet, *faces, outermost.Get(way));
-    side = there == -side ? 0 : there;
-    return side != 0;
+    if (!side || *side == VyrSideOn) {
+      side = there;
+    } else if (there == VyrSideUnknown || there == -*side) {
+      side = VyrSideUnknown;
+    }
+    return side != VyrSideUnknown;
   });
-  return side;
+  if (side == VyrSideOn) side = FindSideOfPoint(sheet, *faces, cell.GetRepresentativePoint());
+  return side.value_or(VyrSideUnknown);
 }
 }  // namespace
 
@@ -200,8 +211,8 @@ short VyrFindSideOfSheets(const VyrListPtrVyrShell& sheets, const VyrListPtrVyrC
   Outermost outermost(cells);
   short side = VyrSideUnknown;
   for (const VyrShell* const sheet : sheets) {
-    const short here = FindSide(*sheet, outermost);
-    if (here == 0) continue;
+    const short here = FindSide(*sheet, outermost, *cells[1]);
+    if (here == VyrSideUnknown || here == VyrSideOn) continue;
     if (here == -side) return VyrSideUnknown;
     side = here;
   }
