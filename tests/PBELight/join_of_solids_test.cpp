@@ -6,6 +6,7 @@
 #include <set>
 
 #include "BodyMeasures.h"
+#include "Cutting.h"
 #include "JoinTest.h"
 #include "MovedBody.h"
 #include "TestBodies.h"
@@ -164,6 +165,30 @@ TEST_F(JoinOfSolids, SheetsWithGapsCloseToSolidsThatTouch) {
     VyrBody* const healed = Keep(healing->GetResult());
     EXPECT_EQ(healing->GetNbResidualGapEdges(), 0);
     EXPECT_NEAR(MeasureVolume(healed), volume, 1e-3 * volume);
+  }
+}
+
+// A pin stands in the hole of a ring that it just fills. Sunk into the ring it would cross it.
+TEST_F(JoinOfSolids, SolidsThatHaveSlippedIntoEachOtherTouch) {
+  VyrBody* const ring = Keep(MakeTorus(*factory_, VyrMathAxis(), 10, 5));
+  VyrBody* const pin = Keep(MakeCylinder(*factory_, VyrMathAxis(), 5, 5));
+  const double volume = MeasureVolume(ring) + MeasureVolume(pin);
+  for (const double slip : {0.004, -0.012}) {
+    SCOPED_TRACE(slip);
+    VyrListPtrVyrBody sheets = TakeApart(pin);
+    for (VyrBody* const sheet : TakeApart(ring)) {
+      sheets.Append(Keep(MakeMoved(sheet, VyrMathTransformation({}, {slip, slip / 2, 0}))));
+    }
+    VyrBody* const joined = Join(sheets, 0.03, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+    EXPECT_EQ(joined->GetNbCells(3), 2);
+    EXPECT_NEAR(MeasureVolume(joined), volume, 1e-3 * volume);
+
+    VyrTopData data;
+    const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data, joined));
+    healing->SetGlobalHealing(1);
+    healing->Run();
+    EXPECT_EQ(FindFaults(Keep(healing->GetResult())), "");
+    EXPECT_GT(healing->GetNbResidualGapEdges(), 0);
   }
 }
 

@@ -7,11 +7,17 @@
 #include "JoinCells.h"
 #include "TurnedGroups.h"
 #include "VyrBlade.h"
+#include "VyrBody.h"
+#include "VyrCellCrossings.h"
+#include "VyrCrossingDepth.h"
 #include "VyrExtHybAssemble.h"
 #include "VyrFace.h"
 #include "VyrHybNewFaceBounding.h"
 #include "VyrMatterLocator.h"
 #include "VyrPCurve.h"
+#include "VyrPointTree.h"
+#include "VyrScratch.h"
+#include "VyrSideBySide.h"
 #include "VyrSurface.h"
 
 VyrHybNewVertex* JoinTouches::Way::GetFrom() const {
@@ -31,6 +37,7 @@ void JoinTouches::Run() {
     const std::vector<int> senses = FindMatter(places);
     for (const Place& place : places) PairAnew(place, senses);
   }
+  KeepSunkSolidsTogether();
   // Those that come new are whole.
   for (std::size_t i = 0, count = cells_.GetVertices().size(); i < count; ++i) PartVertex(*cells_.GetVertices()[i]);
 }
@@ -196,6 +203,99 @@ void JoinTouches::PairAnew(const Place& place, const std::vector<int>& senses) {
       a->GetEdge()->MergeWith(b->GetEdge(), part);
     }
   }
+}
+
+void JoinTouches::KeepSunkSolidsTogether() {
+  std::vector<Touch> touches = FindTouches();
+  VyrHashTable<VyrHybNewVertex> held;
+  VyrSideBySide views;
+  const auto isSunk = [&](const Touch& touch) { return HaveSunk(touch, views); };
+  const auto others = std::stable_partition(touches.begin(), touches.end(), isSunk);
+  std::for_each(touches.begin(), others, [&](const Touch& touch) { HoldTogether(touch, held); });
+  touches.erase(touches.begin(), others);
+  // So is all that runs on from there.
+  const auto runsOn = [&held](const Touch& touch) {
+    const auto& [a, b] = touch;
+    if (a.edge->IsRemoved() || b.edge->IsRemoved()) return false;
+    return (a.GetFrom() == b.GetFrom() && held.Contains(a.GetFrom())) ||
+           (a.GetTo() == b.GetTo() && held.Contains(a.GetTo()));
+  };
+  for (auto next = touches.begin(); (next = std::ranges::find_if(touches, runsOn)) != touches.end();) {
+    HoldTogether(*next, held);
+    touches.erase(next);
+  }
+}
+
+void JoinTouches::HoldTogether(const Touch& touch, VyrHashTable<VyrHybNewVertex>& held) {
+  const auto& [a, b] = touch;
+  if (a.edge->IsRemoved() || b.edge->IsRemoved()) return;
+  if (a.GetFrom() != b.GetFrom()) a.GetFrom()->Absorb(b.GetFrom());
+  if (a.GetTo() != b.GetTo()) a.GetTo()->Absorb(b.GetTo());
+  held.Insert(a.GetFrom());
+  held.Insert(a.GetTo());
+  VyrHybCommonPart part;
+  VyrHybMergeFilters& filter = cells_.GetMerges().GetOrCreateMergeFilter(1, 0);
+  if (VyrHybNewEdge::CreateMergeEcrv(filter, a.edge, -1, b.edge, -1, part, true)) a.edge->MergeWith(b.edge, part);
+}
+
+std::vector<JoinTouches::Touch> JoinTouches::FindTouches() const {
+  const double tolerance = cells_.GetJoin().GetTolerance();
+  std::vector<VyrHybNewVertex*> vertices;
+  std::vector<VyrMathPoint> places;
+  for (const auto& vertex : cells_.GetVertices()) {
+    if (vertex->IsRemoved()) continue;
+    vertices.push_back(vertex.get());
+    places.push_back(vertex->GetBarycenter());
+  }
+  const VyrPointTree tree(places);
+  std::vector<Touch> touches;
+  std::vector<int> near;
+  const auto addAll = [&](VyrHybNewVertex* v, VyrHybNewVertex* w) {
+    for (VyrHybNewEdge* a : v->GetEdges()) {
+      for (VyrHybNewEdge* b : w->GetEdges()) {
+        const Touch touch{{a, a->GetEndVertex() == v}, {b, b->GetEndVertex() == w}};
+        const bool isClosed = a->GetFaceBorders().size() > 1 && b->GetFaceBorders().size() > 1;
+        // Two that run together come up at both ends, and twice where they share one.
+        const Way& lower = a->GetTag() < b->GetTag() ? touch.a : touch.b;
+        const bool isFirst = lower.GetFrom()->GetTag() < lower.GetTo()->GetTag() && (v != w || &lower == &touch.a);
+        if (isClosed && isFirst && !a->SharesFaceWith(b) && RunTogether(touch.a, touch.b)) touches.push_back(touch);
+      }
+    }
+  };
+  for (std::size_t i = 0; i < vertices.size(); ++i) {
+    VyrMathBox box;
+    box.AddInside(places[i]);
+    tree.Find(box, tolerance, near);
+    for (const int k : near) {
+      if (k > static_cast<int>(i) || (k == static_cast<int>(i) && HasGap(*vertices[i])))
+        addAll(vertices[i], vertices[k]);
+    }
+  }
+  return touches;
+}
+
+bool JoinTouches::HaveSunk(const Touch& touch, VyrSideBySide& views) const {
+  return std::ranges::any_of(touch.a.edge->GetFaceBorders(), [&](const VyrHybNewFaceBounding* a) {
+    return std::ranges::any_of(touch.b.edge->GetFaceBorders(), [&](const VyrHybNewFaceBounding* b) {
+      return HaveSunk(*a->GetFace(), *b->GetFace(), views);
+    });
+  });
+}
+
+bool JoinTouches::HaveSunk(const VyrHybNewFace& a, const VyrHybNewFace& b, VyrSideBySide& views) const {
+  VyrFace &first = static_cast<VyrFace&>(*a.GetOriginCell()), &second = static_cast<VyrFace&>(*b.GetOriginCell());
+  if (first.GetSurface()->IsSameSurface(second.GetSurface())) return false;
+  if (views.Shows(first, second, [](const VyrMathPoint&) { return false; })) return false;
+  double gap = 0;
+  for (const VyrHybNewFace* face : {&a, &b}) {
+    for (const VyrHybNewFaceBounding* border : face->GetBorders()) gap = std::max(gap, border->GetEdge()->GetGap());
+  }
+  VyrGeoFactory* const factory = cells_.GetJoin().GetFactory();
+  const VyrScratch<VyrBody> crossings(factory, factory->CreateBody());
+  const auto contact = VyrFindContact(&first, &second, crossings.Get());
+  const auto crossWithin = [&](double depth) { return VyrCrossWithin(first, second, *crossings.Get(), depth); };
+  return contact && *contact != VyrCheckDiagnosis::kTouch && !crossWithin(gap + cells_.GetResolution()) &&
+         crossWithin(cells_.GetJoin().GetTolerance());
 }
 
 bool JoinTouches::HasGap(const VyrHybNewVertex& vertex) const {

@@ -2,11 +2,14 @@
 #include <vector>
 
 #include "VyrForward.h"
+#include "VyrHashTable.h"
 
 class JoinCells;
 class VyrHybNewEdge;
+class VyrHybNewFace;
 class VyrHybNewFaceBounding;
 class VyrHybNewVertex;
+class VyrSideBySide;
 
 // Where a closed shell touches itself along an edge, four faces meet. Merges within the tolerance know two faces at a
 // time and like those best that go straight on: such pairs pass through each other there. This phase pairs the faces
@@ -42,6 +45,18 @@ private:
   // The senses of all faces, by their tags, in which their normals look into matter; 0 where nothing tells.
   std::vector<int> FindMatter(const std::vector<Place>& places) const;
   void PairAnew(const Place& place, const std::vector<int>& senses);
+
+  // Edges of two closed skins that run together, each still between its own faces.
+  struct Touch {
+    Way a, b;
+  };
+  // Solids that touch may have slipped into each other, deeper than their gaps. There they get one edge for all their
+  // faces, as exact ones have.
+  void KeepSunkSolidsTogether();
+  void HoldTogether(const Touch& touch, VyrHashTable<VyrHybNewVertex>& held);
+  std::vector<Touch> FindTouches() const;
+  bool HaveSunk(const Touch& touch, VyrSideBySide& views) const;
+  bool HaveSunk(const VyrHybNewFace& a, const VyrHybNewFace& b, VyrSideBySide& views) const;
 
   bool HasGap(const VyrHybNewVertex& vertex) const;
   // One vertex for each round of faces that hang together there.

@@ -255,6 +255,8 @@ const std::vector<VyrTopHealOpeImp::EdgeGap>& VyrTopHealOpeImp::GetResidualGaps(
     if (VyrIsMissing({shell})) continue;
     double gap = -1.0, tangent = -1.0, normal = -1.0;
     VyrTopHealEvalEdgeConnection(factory_, configuration_, shell, body, measured, false, gap, &tangent, &normal);
+    // Further faces there, or those of another shell, may lie farther off than the two that were measured.
+    if (chosen_.kept.Has(cell)) gap = std::max(gap, measured->GetCurve()->GetGap());
     if (gap <= least) continue;
     found.push_back({measured, cell, gap, normal});
   }
