@@ -412,9 +412,10 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsPassAtASlant) {
 // The joint of the upright sheets runs along the section and crosses that of the level ones at a flat angle: what
 // crosses the sheets there lies up to a millimetre apart on either side of a joint.
 TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsCrossAtAFlatAngle) {
-  for (const unsigned seed : {0,    3,    7,    10,   15,   16,   17,   19,   44,   54,   82,   105,  145,  198,  289,
-                              376,  390,  454,  496,  516,  551,  569,  606,  631,  664,  757,  875,  990,  1001, 1047,
-                              1278, 1406, 1452, 1461, 1552, 1952, 1974, 2346, 2493, 2961, 2990, 3080, 3256, 8649}) {
+  for (const unsigned seed :
+       {0,    3,    7,    10,   15,   16,   17,   19,   44,   54,   82,   105,  145,  198,  289,  376,
+        390,  454,  496,  516,  551,  569,  606,  631,  664,  757,  875,  990,  1001, 1047, 1278, 1406,
+        1452, 1461, 1552, 1952, 1974, 2346, 2493, 2961, 2990, 3080, 3256, 8649, 9644, 10028}) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
     const auto draw = [&](double most) { return most * (2.0 * random() / std::mt19937::max() - 1); };
@@ -444,9 +445,9 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsCrossAtAFlatAngle) {
 }
 
 // The first trim leaves narrow tips between joints, which the third panel parts; there and along the slanted panel up
-// to three sheets meet.
+// to three sheets meet. Some sections run beside a joint so tight that a strip between the two would have no width.
 TEST_F(SplitsOfJoinedSheets, ArePartedAgainAcrossTheTipsThatATrimLeaves) {
-  for (const unsigned seed : {71, 104, 277, 383, 981, 1191, 1290, 1717, 2511, 2949, 3447, 4414}) {
+  for (const unsigned seed : {71, 104, 277, 383, 981, 1191, 1290, 1717, 2511, 2844, 2949, 3027, 3447, 4414, 7975}) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed + 1000000);
     const auto draw = [&](double most) { return most * (2.0 * random() / std::mt19937::max() - 1); };
@@ -619,6 +620,18 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesWithACornerBesideTheirJoint) {
                            Keep(MakeSheet(*factory_, {9.9806, 0.0062, 0.0061}, kX * 10, kY * 20))};
   constexpr double kLength = 2.25, kWidth = 1.13;
   CheckHole(Join(sheets, 0.11), MakeTurnedBox({9.9365, 9.8709, -5}, 1.8209, kLength, kWidth), kLength * kWidth, 0.1);
+}
+
+// The corner cuts off a tip that is no wider than the resolution.
+TEST_F(SplitsOfJoinedSheets, HaveHolesWhoseCornerHardlyPassesATightJoint) {
+  constexpr double kGap = 0.0009, kLength = 2, kWidth = 3;
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, kX * 10, kY * 20)),
+                           Keep(MakeSheet(*factory_, {10 + kGap, 0, 0}, kX * 10, kY * 20))};
+  VyrBody* const panel = Join(sheets);
+  for (const auto& [over, turn] : {std::pair(0.0008, 0.9), {0.001, 0.6}}) {
+    VyrBody* const punch = MakeTurnedBox({10 + kGap + over, 10, -5}, kPi - turn, kLength, kWidth);
+    CheckHole(panel, punch, kLength * kWidth, 0.02);
+  }
 }
 
 // The cut leaves slivers at the joint, and edges that reach a little past their curves.

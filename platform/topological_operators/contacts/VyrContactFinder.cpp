@@ -11,6 +11,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrJointFollower.h"
 #include "VyrKroRunScope.h"
+#include "VyrNarrowStrips.h"
 #include "VyrNodeLayer.h"
 #include "VyrOpenEnds.h"
 #include "VyrPCurve.h"
@@ -68,6 +69,7 @@ void VyrContactFinder::SettlePieces() {
   sifter.SplitAtNodes();
   // On joints pieces have nodes in common only when they are known to lie there.
   if (joints.FollowEdgesBetweenEnds() || contacts_.operands.HasGaps()) sifter.SplitAtNodes();
+  VyrNarrowStrips(contacts_).Close();
   sifter.DropShort();
   sifter.DropCrumbs();
   uniter.Run();

@@ -235,7 +235,7 @@ bool VyrPieceSifter::StaysInOnePlace(const Piece& piece, int start, int end, boo
   const bool partsFace = operands_.LieAcrossFace(first, last);
   for (const VyrCell* const support : piece.supports) {
     const double gap = VyrGetGapOf(support);
-    if (gap <= resolution_ || partsFace) continue;
+    if (gap <= VyrContactOperands::kTightGap * resolution_ || partsFace) continue;
     const auto& edge = static_cast<const VyrEdge&>(*support);
     shortest = std::max(shortest, isAtCorner ? nodes_.GetRoomInGap(gap) : gap + reach);
     length = std::min(length, VyrGetFootOn(edge, first.point).DistanceTo(VyrGetFootOn(edge, last.point)));
