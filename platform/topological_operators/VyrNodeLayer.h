@@ -32,6 +32,8 @@ private:
   VyrVertex* FindEndBeside(const VyrEdge& edge, const VyrMathPoint& point) const;
   // A place in a gap that lies beside the end of an edge is that end: between the two no edge has a length.
   void LayNodesOnVertices();
+  // An edge that another node on a short way lies on is passed there only.
+  void DropPassesBesideNodes();
   // What crosses a joint at a flat angle leaves the face there a way before its node: the piece ends on the border.
   void EndOnBorders();
   double FindEndOnBorder(const Piece& piece, int end, int operand) const;

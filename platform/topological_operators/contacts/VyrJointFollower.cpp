@@ -279,13 +279,14 @@ bool VyrJointFollower::IsFollowed(const PiecesByPlace& known, const VyrEdge& edg
     const VyrMathPoint middle = piece.GetMiddle();
     const int other = piece.nodes[piece.nodes[0] == from ? 1 : 0];
     const double foot = findFoot(middle), next = findFoot(nodes_[other].point);
-    // What leads across the joint does not follow it.
+    // What leads across the joint does not follow it, nor does what ends in its gap on another way.
     const auto getPoint = [&](double at) { return curve.EvalPoint({at, &curve}); };
     const auto getEndPoint = [&](int node) { return getPoint(findFoot(piece.GetEnd(node))); };
-    if (getEndPoint(from).DistanceTo(getEndPoint(other)) < piece.GetLength() / 2) return false;
+    const double along = getEndPoint(from).DistanceTo(getEndPoint(other)), room = nodes_.GetRoomInGap(curve.GetGap());
+    if (along < piece.GetLength() / 2 || (other != to && along < room)) return false;
     // It may end a little past the other node.
     return isBetween(start, foot, end) && (start < end) == (start < next) && start != next &&
-           getPoint(foot).DistanceTo(middle) < nodes_.GetRoomInGap(curve.GetGap());
+           getPoint(foot).DistanceTo(middle) < room;
   });
 }
 

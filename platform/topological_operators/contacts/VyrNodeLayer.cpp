@@ -90,18 +90,34 @@ void VyrNodeLayer::LayBetweenCells() {
       VyrContactSide& own = nodes_[i].sides[k];
       if (const std::optional<VyrContactSide> side = FindSideBetween(around[i], i, k)) own = *side;
       // Several nodes of a joint may have been taken for one place on it.
-      if (own.edge && !own.vertex && VyrGetGapOf(own.edge) > resolution_)
+      if (own.edge && !own.vertex && (VyrGetGapOf(own.edge) > resolution_ || nodes_[i].reach > 0))
         own.onEdge = VyrFindFootOn(*own.edge, nodes_[i].point);
     }
   }
   LayNodesOnJoints();
   LayNodesOnVertices();
   for (int i = 0; i < nodes_.Size(); ++i) nodes_.DropPassesAtCorner(i);
+  DropPassesBesideNodes();
   DropPiecesAcrossJoints();
   for (Piece& piece : pieces_) {
     if (!piece.isDropped) pieces_.LayAlongEdges(piece);
   }
   EndOnBorders();
+}
+
+void VyrNodeLayer::DropPassesBesideNodes() {
+  for (const Piece& piece : pieces_) {
+    if (piece.isDropped || piece.nodes[0] == piece.nodes[1]) continue;
+    for (const int end : {0, 1}) {
+      VyrContactNode& own = nodes_[piece.nodes[end]];
+      const VyrContactNode& other = nodes_[piece.nodes[1 - end]];
+      std::erase_if(own.passes, [&](const VyrContactSide& pass) {
+        const auto isThere = [&](const VyrContactSide& side) { return pass.edge && side.edge == pass.edge; };
+        if (std::ranges::none_of(other.sides, isThere)) return false;
+        return VyrGetFootOn(*pass.edge, own.point).DistanceTo(VyrGetFootOn(*pass.edge, other.point)) < resolution_;
+      });
+    }
+  }
 }
 
 void VyrNodeLayer::EndOnBorders() {
@@ -145,14 +161,16 @@ double VyrNodeLayer::FindEndOnBorder(const Piece& piece, int end, int k) const {
 
 std::optional<VyrContactSide> VyrNodeLayer::FindSideBetween(const std::vector<PieceEnd>& ends, int node,
                                                             int number) const {
-  const VyrCell* const known = nodes_[node].sides[number].GetCell();
+  VyrCell* const known = nodes_[node].sides[number].GetCell();
   if (!known) return std::nullopt;
   VyrListPtrVyrCell cells;
   for (const PieceEnd& end : ends) cells.AppendIfAbsent(end.piece->supports[number]);
   if (cells.Size() == 1 && cells[1]->GetDimension() == 2) {
     return known == cells[1] || ends.size() < 2 ? std::nullopt : FindSideInside(ends, number);
   }
-  const auto liesIn = [&](const VyrCell* one) { return one == known || known->IsBounding(one); };
+  VyrListPtrVyrCell supports;  // of an operand that stands on itself there
+  known->GetLyingOnCells(nullptr, supports);
+  const auto liesIn = [&](VyrCell* one) { return one == known || known->IsBounding(one) || supports.Locate(one); };
   if (std::ranges::all_of(cells, liesIn)) return std::nullopt;
   double reach = nodes_.GetReach(node);
   for (const VyrCell* const cell : cells) {

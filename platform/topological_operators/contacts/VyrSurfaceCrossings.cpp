@@ -311,7 +311,7 @@ void VyrSurfaceCrossings::AddPieceOf(const Branch& branch, Stop& start, Stop& en
 bool VyrSurfaceCrossings::FindBeneath(int number, const Piece& piece, Beneath& beneath) const {
   VyrPCurve* const pcurve = piece.pcurves[number];
   const VyrSurface* const other = piece.pcurves[1 - number]->GetSurface();
-  bool isOnLyingEdge = false;
+  bool isOnLyingEdge = false, leavesFaces = false;
   double farthest = -1;
   for (const double ratio : {0.5, 0.31, 0.77}) {
     const VyrCrvParam at = piece.curve->ConvertParam({std::lerp(piece.from, piece.to, ratio), piece.curve}, pcurve);
@@ -335,11 +335,14 @@ bool VyrSurfaceCrossings::FindBeneath(int number, const Piece& piece, Beneath& b
       there = {face, isInside};
       aside = away;
     }
-    if (!there.face) return false;
+    // In the gap of a joint it may lie on a face farther on.
+    leavesFaces |= !there.face;
+    if (leavesFaces && operands_[number].gap <= resolution_) return false;
+    if (leavesFaces) continue;
     if (aside > farthest) beneath = there;
     farthest = std::max(farthest, aside);
   }
-  return !isOnLyingEdge;
+  return !leavesFaces && !isOnLyingEdge;
 }
 
 class VyrSurfaceCrossings::GapParting : VyrContactPhase {
