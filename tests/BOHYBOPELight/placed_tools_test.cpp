@@ -569,3 +569,13 @@ TEST_F(PlacedTools, AChamferMayBeAHairsBreadthBesideItsBar) {
     EXPECT_NEAR(MeasureVolume(chips) + MeasureVolume(rest), volume, 1e-6 * volume);
   }
 }
+
+// Their walls should touch all round where the elbow begins, and pass each other within the resolution there.
+TEST_F(PlacedTools, ARodReachesIntoAnElbowAHairsBreadthAside) {
+  VyrBody* const elbow = Turn({{12, 4}}, 0, VyrPIBY2);
+  VyrBody* const rod = Make({true, {11.9999, 0, 1e-4}, kX, kY, 4, 0, 20});
+  VyrBody *const whole = Trim(elbow, rod, 1, 1), *const common = Trim(elbow, rod, -1, -1);
+  EXPECT_EQ(FindFaults(whole), "");
+  const double sum = MeasureVolume(elbow) + MeasureVolume(rod);
+  EXPECT_NEAR(MeasureVolume(whole) + MeasureVolume(common), sum, 0.05);
+}

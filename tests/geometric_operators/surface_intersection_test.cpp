@@ -377,13 +377,18 @@ TEST_F(SurfaceIntersection, PipesOfOneSizeCrossThoughTheirAxesHardlyMissEachOthe
 TEST_F(SurfaceIntersection, APipeCrossesTheRingThatItGoesOnFrom) {
   const struct {
     double major, minor, at, turn;  // where it leaves the ring, and where its seam lies
-  } cases[] = {{16.3, 6.5, 0.1, 4.3}, {10.8, 2.8, 5.5, 2.2}};
+    VyrMathVector aside{};          // as one that was moved there
+  } cases[] = {{16.3, 6.5, 0.1, 4.3},
+               {10.8, 2.8, 5.5, 2.2},
+               {12, 4, 0, 0, {-4e-5, 0, 4e-5}},
+               {17, 6, 0, 1.8, {-4e-5, 2e-5, 3e-5}},
+               {10, 2, 0, 4.3, {1e-5, -3e-5, -3e-5}}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.major);
     const VyrMathVector out = kX * std::cos(one.at) + kY * std::sin(one.at), way = kZ ^ out;
     const VyrMathVector seam = out * std::cos(one.turn) + kZ * std::sin(one.turn);
     VyrSurface* const pipe = Keep(factory_->CreateCylinder(
-        VyrMathAxis(VyrMathO + out * one.major, seam, way ^ seam, way), one.minor, 0, Vyr2PI, -40, 40));
+        VyrMathAxis(VyrMathO + out * one.major + one.aside, seam, way ^ seam, way), one.minor, 0, Vyr2PI, -40, 40));
     VyrSurface* const ring =
         Keep(factory_->CreateTorus(VyrMathAxis({}, kX, kY, kZ), one.major, one.minor, 0, Vyr2PI, 0, Vyr2PI));
     EXPECT_EQ(Intersect(ring, pipe).curves, 3);

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "VyrEdgeCurve.h"
 #include "VyrExactBranches.h"
 #include "VyrExactRulings.h"
+#include "VyrFittedPipe.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoViews.h"
 #include "VyrKronull.h"
@@ -150,7 +152,12 @@ void VyrIntersectionSurSur::Solve() {
   }
   if (SolveExactly() || SolveRulings()) return;
 
-  VyrSurSurSearch search(GetTree(0), GetTree(1), GetResolution());
+  std::optional<VyrPieceTree> fitted;
+  if (std::shared_ptr<const VyrGeoView> pipe = VyrFitPipe(inputs_[0].surface, GetTree(0).GetView(), inputs_[1].surface,
+                                                          GetTree(1).GetView(), GetResolution())) {
+    fitted.emplace(std::move(pipe));
+  }
+  VyrSurSurSearch search(GetTree(0), fitted ? *fitted : GetTree(1), GetResolution());
   search.Run();
   sameArea_ = search.HasCommonArea();
   if (sameArea_) return;
