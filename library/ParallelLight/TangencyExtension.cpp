@@ -9,6 +9,7 @@
 #include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrDistanceMinBodyBody.h"
+#include "VyrDistanceMinPtCrv.h"
 #include "VyrDomainBorders.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -58,6 +59,32 @@ void TransferClosingMark(VyrTopData& topData, const VyrBody* piece, int side, co
   const VyrEdge* const end = GetJunctionEdge(piece, side);
   if (!end || !end->GetClosingMark()) return;
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(extension)) edge->SetClosingMark(&topData);
+}
+
+// A crossing in a gap has points on both sides of it: one of those on the wire. Null where its first one is.
+VyrBody* MakePlaceOn(const VyrBody* wire, const VyrBody* crossing, VyrTopData& topData) {
+  VyrVertex* const vertex = GetJunctionVertex(crossing, 0);
+  if (GetJump(*vertex) == 0) return nullptr;
+  VyrGeoFactory* const factory = crossing->GetFactory();
+  const auto measure = [&](const VyrMathPoint& place) {
+    double least = VyrMathInfinite;
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) {
+      const std::unique_ptr<VyrDistanceMinPtCrv> distance(VyrCreateDistanceMinLim(
+          factory, topData.GetSoftwareConfiguration(), place, edge->GetCurve(), edge->GetLimits()));
+      if (distance && distance->GetDistance() >= 0) least = std::min(least, distance->GetDistance());
+    }
+    return least;
+  };
+  VyrMathPoint nearest = vertex->GetMathPoint();
+  double least = measure(nearest);
+  if (least <= factory->GetResolution()) return nullptr;
+  VyrPoint* const points = vertex->GetPoint();
+  for (int i = 1; i <= points->GetNbPoints(); ++i) {
+    const VyrMathPoint place = points->GetPoint(i)->GetMathPoint();
+    const double way = measure(place);
+    if (way < least) least = way, nearest = place;
+  }
+  return MakeBodyAt(factory, nearest, &topData);
 }
 
 }  // namespace
@@ -446,7 +473,8 @@ void VyrExtrapParTangencyTool::RelimitateExtrapolation(Junction& junction) {
 
   for (const int side : {0, 1}) {
     VyrBody* const target = junction.GetRetained(side);
-    VyrBody* const cut = junction.gapBodies[side] ? junction.gapBodies[side] : first;
+    const VyrScratch<VyrBody> own(factory, MakePlaceOn(target, first, junction.silent));
+    VyrBody* const cut = junction.gapBodies[side] ? junction.gapBodies[side] : own.Get() ? own.Get() : first;
     const bool isExtension = junction.extensions[side] != nullptr;
     // The first side keeps what comes before the cut, the second one what comes after it.
     const double kept = ComputeLength(factory, &junction.silent, cut, target, side ? 2 : 1);

@@ -25,18 +25,6 @@ protected:
     return Cut(Keep(MakeFreeShells(first)), second, NEGATIVE_NEGATIVE_SIDE);
   }
 
-  // Four plates that meet in gaps at the origin; two of them lie higher.
-  VyrBody* JoinPlates(double gap, double step) {
-    VyrListPtrVyrBody sheets;
-    for (const int i : {0, 1}) {
-      for (const int k : {0, 1}) {
-        const VyrMathPoint corner(i ? gap : -40, k ? gap : -40, i == k ? 0 : step);
-        sheets.Append(Keep(MakeSheet(*factory_, corner, {40, 0, 0}, {0, 40, 0})));
-      }
-    }
-    return Join(sheets, 0.15);
-  }
-
   VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side, int corners = VyrExtrapolTangency) {
     const std::unique_ptr<VyrDistanceTool> tool = MakeTool(distance, side);
     const std::unique_ptr<VyrExtrapolParallelTool> joints(

@@ -17,6 +17,27 @@
 class ParallelsTest : public CellsTest {
 protected:
   VyrBody* Join(const VyrListPtrVyrBody& sheets, double tolerance) { return Keep(JoinSheets(sheets, tolerance)); }
+  // Four plates that meet in gaps at the origin; two of them lie higher.
+  VyrBody* JoinPlates(double gap, double step) {
+    VyrListPtrVyrBody sheets;
+    for (const int i : {0, 1}) {
+      for (const int k : {0, 1}) {
+        const VyrMathPoint corner(i ? gap : -40, k ? gap : -40, i == k ? 0 : step);
+        sheets.Append(Keep(MakeSheet(*factory_, corner, {40, 0, 0}, {0, 40, 0})));
+      }
+    }
+    return Join(sheets, 0.15);
+  }
+  // Of the parallel outside a convex polygon, with sharp corners.
+  static double MeasureOutline(const std::vector<VyrMathPoint>& corners, double distance) {
+    double length = 0;
+    for (std::size_t i = 0, count = corners.size(); i < count; ++i) {
+      const VyrMathVector along = corners[(i + 1) % count] - corners[i],
+                          next = corners[(i + 2) % count] - corners[(i + 1) % count];
+      length += along.Norm() + 2 * distance * std::tan(along.GetAngleTo(next) / 2);
+    }
+    return length;
+  }
   VyrBody* Cut(VyrBody* part, VyrBody* tool, VyrHybSelectionMode mode) {
     const std::unique_ptr<VyrHybTrim> trim(
         VyrCreateTopTrimShell(factory_, &data_, part, Keep(MakeFreeShells(tool)), mode, NO_EXTRAPOLATION));

@@ -193,6 +193,19 @@ TEST_F(CorneredParallels, CrossInAGap) {
   }
 }
 
+// The lines beside a sharp corner end on both sides of the gap, a little more than the resolution apart. It moves the
+// tip a little.
+TEST_F(CorneredParallels, HaveTheirTipInAGap) {
+  constexpr double kGap = 0.0437, kDistance = 0.407;
+  const std::vector<VyrMathPoint> corners{
+      {16.533, 7.436, 3}, {-0.0328, 11.156, 3}, {-12.277, 0.808, 3}, {0.0321, -24.261, 3}};
+  VyrBody* const shell = JoinPlates(kGap, 0);
+  VyrBody* const guide = ProjectDown(Keep(MakePolyline(*factory_, corners, true)), shell);
+  VyrBody* const result = Offset(guide, shell, kDistance, -1, VyrExtrapolTangency, kDistance);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureLength(result), MeasureOutline(corners, kDistance), 4 * kGap);
+}
+
 // Over a gap between sheets of different height the way there lies where the way back does, and crosses it.
 TEST_F(CorneredParallels, OfATriangleCrossInAGap) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, -10, 0}, {20, 0, 0}, {0, 10, 0})),

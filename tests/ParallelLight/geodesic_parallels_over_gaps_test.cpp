@@ -259,13 +259,7 @@ TEST_F(GeodesicParallel, KeepsTipsOfCornersInAGap) {
     VyrBody* const drawn = Keep(MakePolyline(*factory_, one.corners, true));
     VyrBody* const result = Offset(ProjectDown(drawn, shell), shell, one.distance, -1);
     ASSERT_TRUE(result);
-    double length = MeasureLength(drawn);
-    const std::size_t count = one.corners.size();
-    for (std::size_t i = 0; i < count; ++i) {
-      const VyrMathPoint &before = one.corners[i], &corner = one.corners[(i + 1) % count];
-      length += 2 * one.distance * std::tan((corner - before).GetAngleTo(one.corners[(i + 2) % count] - corner) / 2);
-    }
-    EXPECT_NEAR(MeasureLength(result), length, 4 * one.gap);
+    EXPECT_NEAR(MeasureLength(result), MeasureOutline(one.corners, one.distance), 4 * one.gap);
   }
 }
 
