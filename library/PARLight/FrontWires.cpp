@@ -17,10 +17,12 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrMathSegment.h"
+#include "VyrShellGaps.h"
 
 namespace {
 
@@ -261,6 +263,8 @@ void FrontWires::FindParts() {
         part.nodes = {turn};
       }
       way = now;
+      // The first one may have been moved beyond it.
+      if ((string.end.point - part.nodes.back().point) * string.end.tangent * now <= 0) continue;
     }
     part.face = string.face, part.family = string.family;
     part.nodes.push_back(string.end);
@@ -463,6 +467,19 @@ std::vector<FrontWires::Chain> FrontWires::Find() {
   return own;
 }
 
+// Joints at which parts begin (0) and end (1).
+struct FrontWires::Ends {
+  Ends(const std::vector<Part>& parts, int joints) : at{std::vector<char>(joints), std::vector<char>(joints)} {
+    for (const Part& part : parts) {
+      for (const int side : {0, 1}) at[side][part.joints[side]] = 1;
+    }
+  }
+  // No other part leads there, or on from there.
+  bool IsLoose(const Part& part, int side) const { return !part.isFree[side] && !at[1 - side][part.joints[side]]; }
+
+  std::vector<char> at[2];
+};
+
 // All but what is nearer to the wire, runs there twice or leads nowhere.
 std::vector<FrontWires::Part> FrontWires::TakeLeft() {
   // Where it comes too near to an end of the wire the line ends.
@@ -485,16 +502,40 @@ std::vector<FrontWires::Part> FrontWires::TakeLeft() {
     if (!isDouble) others.push_back(part.nodes);
     return isDouble;
   });
+  if (gap_ > 0) JoinInGaps(kept);
   // Ends beyond a crossing at a flat angle lie hardly deeper than the front.
-  for (std::size_t before = 0; before != kept.size();) {
-    before = kept.size();
-    std::vector<char> isStart(joints_, 0), isEnd(joints_, 0);
-    for (const Part& part : kept) isStart[part.joints[0]] = isEnd[part.joints[1]] = 1;
-    std::erase_if(kept, [&](const Part& part) {
-      return (!part.isFree[0] && !isEnd[part.joints[0]]) || (!part.isFree[1] && !isStart[part.joints[1]]);
-    });
-  }
+  DropLoose(kept, [](const Part&) { return true; });
   return kept;
+}
+
+// Those that end where no other one begins, or begin where none ends, until there are none.
+template <class Fits>
+void FrontWires::DropLoose(std::vector<Part>& parts, Fits fits) const {
+  for (std::size_t before = 0; before != parts.size();) {
+    before = parts.size();
+    const Ends ends(parts, joints_);
+    std::erase_if(parts,
+                  [&](const Part& part) { return (ends.IsLoose(part, 0) || ends.IsLoose(part, 1)) && fits(part); });
+  }
+}
+
+// Two lines that cross between the sides of a gap do so on no face: each ends at one of these.
+void FrontWires::JoinInGaps(std::vector<Part>& parts) const {
+  const std::shared_ptr<const VyrFaceTree> faces = VyrFaceTree::Get(VyrCellsOf<VyrFace>(shell_));
+  const auto isAcross = [&](const Part& from, const Part& to) {
+    return VyrIsAcrossGaps(*faces, from.nodes.back().point, to.nodes.front().point);
+  };
+  // What went on along such a side to its crossing with that.
+  DropLoose(parts, [&](const Part& part) {
+    return VyrIsAcrossGaps(*faces, part.nodes.front().point, part.nodes.back().point);
+  });
+  const Ends ends(parts, joints_);
+  for (const Part& part : parts) {
+    if (!ends.IsLoose(part, 1)) continue;
+    const auto next = std::ranges::find_if(
+        parts, [&](const Part& other) { return &other != &part && ends.IsLoose(other, 0) && isAcross(part, other); });
+    if (next != parts.end()) next->joints[0] = part.joints[1];
+  }
 }
 
 std::vector<FrontWires::Chain> FrontWires::JoinParts(std::vector<Part> kept) const {

@@ -58,6 +58,10 @@ private:
   bool IsBeside(const Piece& piece, const std::vector<VyrTraceNode>& nodes) const;
   bool IsSwept(const Part& part) const;
   std::vector<Part> TakeLeft();
+  struct Ends;
+  template <class Fits>
+  void DropLoose(std::vector<Part>& parts, Fits fits) const;
+  void JoinInGaps(std::vector<Part>& parts) const;
   std::vector<Chain> JoinParts(std::vector<Part> kept) const;
   // What was left out between them may be longer than a place.
   void Connect(Piece& piece, Piece& next) const;

@@ -278,10 +278,15 @@ bool VyrTopParallelCx2::HasParallel(const VyrParallelRun& run) {
   const WirePlaces guide(workingWire_);
   return std::ranges::any_of(run.parallels, [&](const VyrG1Parallel& parallel) {
     return std::ranges::any_of(VyrCellsOf<VyrEdge>(parallel.raw), [&](const VyrEdge* edge) {
-      const Way way = guide.FindWay(EvalInside(*edge, 0.5));
-      if (way.length < distance / 2) return false;
-      const Way beyond = guide.FindWay(way.from + (way.from - way.to) * (room / way.length));
-      return beyond.length > distance + room / 2 && !(isSharp && IsCutOff(run, support_, beyond, distance + room));
+      constexpr int kSteps = 10;
+      for (int i = 1; i < kSteps; ++i) {
+        const Way way = guide.FindWay(EvalInside(*edge, static_cast<double>(i) / kSteps));
+        if (way.length < distance / 2) continue;
+        const Way beyond = guide.FindWay(way.from + (way.from - way.to) * (room / way.length));
+        if (beyond.length > distance + room / 2 && !(isSharp && IsCutOff(run, support_, beyond, distance + room)))
+          return true;
+      }
+      return false;
     });
   });
 }

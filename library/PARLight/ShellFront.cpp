@@ -140,10 +140,17 @@ struct Corner {
   }
 
   VyrEdge* edges[2] = {nullptr, nullptr};
+  VyrMathPoint places[2];
   VyrVertex* vertex;
   VyrMathVector arriving, leaving;
   GeodesicFan fan;  // from the way back to the way on, on that side
   double turn = 0;  // away from that side, as the shell goes there
+
+  // Where the wire goes on straight over a gap, it may end far from where it begins behind that.
+  double MeasureLeap() const {
+    constexpr double kStraightOn = 0.999;
+    return arriving * leaving < kStraightOn ? 0 : places[0].DistanceTo(places[1]);
+  }
 
 private:
   VyrMathVector GetWay(const VyrWire& wire, int position, int k) {
@@ -152,7 +159,9 @@ private:
     VyrCrvParam ends[2];
     VyrMathVector way;
     edges[k]->GetEndParams(ends[0], ends[1]);
-    edges[k]->GetTangent(ends[(sense > 0) != (k == 1)], way);
+    const VyrCrvParam& end = ends[(sense > 0) != (k == 1)];
+    places[k] = edges[k]->GetCurve()->EvalPoint(end);
+    edges[k]->GetTangent(end, way);
     return way * sense;
   }
 };
@@ -309,6 +318,7 @@ std::vector<ShellRays::Start> ShellFront::LeaveWire(const ShellRays& rays, VyrBo
 void ShellFront::TurnCorner(const VyrWire& wire, int position) {
   const Corner corner(shell_, wire, position, side_);
   const double turn = corner.turn;
+  jump_ = corner.MeasureLeap();
   if (turn < kStraight) return;
   const bool isSharp = isSharp_ && !LiesOnRoundEdge(corner.vertex, shell_);
   if (isSharp && !HasTip(turn)) return;
@@ -462,7 +472,9 @@ void ShellFront::Join(String to) {
   }
   // What turns so little that no edge fits between is no corner.
   constexpr double kNoCorner = 3;
-  if (to.link == kBroken) to.link = link(std::max(kNoCorner, 2 * gap_ / resolution_));
+  constexpr double kAsFar = 1.1;
+  const double leap = strings_.back().family == to.family ? 0 : kAsFar * jump_;
+  if (to.link == kBroken) to.link = link(std::max(kNoCorner, (2 * gap_ + leap) / resolution_));
   strings_.push_back(std::move(to));
 }
 

@@ -107,6 +107,7 @@ private:
   VyrBody* shell_;
   int side_;
   double distance_, resolution_, firstTurn_, gap_;
+  double jump_ = 0;  // of the wire, between the last family and the next one
   bool isSharp_;
   std::vector<String> strings_;
   std::size_t most_ = 0;  // of them: beyond it the search is given up

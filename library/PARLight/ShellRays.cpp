@@ -15,6 +15,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
+#include "VyrShellGaps.h"
 #include "VyrSolveInPlane.h"
 #include "VyrSurface.h"
 
@@ -345,12 +346,43 @@ bool ShellRays::CrossEdge(Front& front, const Leg& leg, const Exit& exit, const 
   return true;
 }
 
+// What starts in a gap beside its face, and leads away from that, has come over the border before. Where gaps meet, it
+// may lead onto a face that has no border with the first one.
+void ShellRays::StartInGap(Front& front) const {
+  const Chart& chart = charts_[front.face];
+  const double gap = chart.border->GetGap();
+  if (gap <= resolution_ || chart.border->GetFlatBorder().IsInside(front.at)) return;
+  const double back = kVyrLongestWayAcross * gap;
+  const VyrMathPoint2D from = front.at - front.way * back;
+  if (FindExit(chart, from, front.at, back, {nullptr, kEntry}).chain >= 0) {
+    front.at = from;
+    front.done = -back;
+    return;
+  }
+  const VyrMathPoint start = EvalPoint(front.face, front.at);
+  const Frame frame = EvalFrame(chart, front.at);
+  const VyrMathVector ahead = frame.du * front.way.GetX() + frame.dv * front.way.GetY();
+  for (double length = gap; length < back; length += gap / 2) {
+    const VyrMathPoint place = start + ahead * length;
+    if (chart.border->GetFlatBorder().IsInside(FindParam(front.face, place))) return;
+    for (int face = 0; face < static_cast<int>(charts_.size()); ++face) {
+      const VyrMathPoint2D there = FindParam(face, place);
+      if (!IsInside(face, there) || EvalPoint(face, there).DistanceTo(place) > gap) continue;
+      front.face = face;
+      front.at = FindParam(face, start);
+      front.way = Flatten(face, front.at, ahead);
+      return;
+    }
+  }
+}
+
 ShellRays::Ray ShellRays::Shoot(const Start& start) const {
   constexpr int kMostLegs = 2000, kMostOnRim = 50, kMostBeside = 10;
   Ray ray{start.direction, {}};
   if (start.face < 0) return ray;
   Front front{start.face, MoveIntoTurn(charts_[start.face], start.uv), {}, {start.border, start.free}, 0};
   front.way = Flatten(front.face, front.at, start.direction);
+  if (!start.border) StartInGap(front);
   const auto getAhead = [](const Frame& frame, const VyrMathVector2D& way) {
     VyrMathVector ahead = frame.du * way.GetX() + frame.dv * way.GetY();
     ahead.Normalize();

@@ -263,6 +263,72 @@ TEST_F(GeodesicParallel, KeepsTipsOfCornersInAGap) {
   }
 }
 
+// Lines over plates are as long as over one sheet, whatever lies in the gaps.
+TEST_F(GeodesicParallel, GoesOnInGaps) {
+  const struct {
+    const char* what;
+    double gap, step;
+    bool isClosed;
+    int corners;
+    double distance;
+    short side;
+    std::vector<VyrMathPoint> wire;
+  } cases[] = {{"a corner beside a joint",
+                0.0271,
+                0.0128,
+                false,
+                VyrExtrapolCorner,
+                0.487,
+                -1,
+                {{8.056, 0.0096, 3}, {0.3106, 0, 3}, {0.0239, -16.186, 3}}},
+               {"an edge that leaps over one",
+                0.0504,
+                -0.0207,
+                true,
+                VyrExtrapolCorner,
+                0.235,
+                1,
+                {{20.368, -0.158, 3}, {2.246, 12.869, 3}, {-0.15, 4.147, 3}, {-4.97, 0.0116, 3}, {0.1286, -8.953, 3}}},
+               {"lines that cross in one",
+                0.0132,
+                0.0015,
+                true,
+                VyrExtrapolCorner,
+                2.057,
+                1,
+                {{18.711, 1.245, 3}, {-2.327, 10.429, 3}, {-22.256, -2.41, 3}, {0.227, -5.298, 3}}},
+               {"an edge where all plates meet",
+                0.005,
+                0.002,
+                false,
+                VyrExtrapolTangency,
+                5.348,
+                -1,
+                {{6.519, 17.642, 3}, {-7.637, -20.674, 3}, {13.939, -10.968, 3}}},
+               {"all but lost between three edges",
+                0.0357,
+                0.0087,
+                true,
+                VyrExtrapolCorner,
+                2.511,
+                1,
+                {{0.0149, -0.443, 3}, {-7.713, 0.103, 3}, {0.0865, -16.591, 3}}}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    VyrBody* const drawn = Keep(MakePolyline(*factory_, one.wire, one.isClosed));
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, {-40, -40, 0}, {80, 0, 0}, {0, 80, 0}));
+    VyrBody* const plates = JoinPlates(one.gap, one.step);
+    double lengths[2] = {0, 0};
+    for (VyrBody* const shell : {sheet, plates}) {
+      VyrBody* const result = Offset(ProjectDown(drawn, shell), shell, one.distance, one.side, one.corners);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      lengths[shell == plates] = MeasureLength(result);
+    }
+    EXPECT_NEAR(lengths[1], lengths[0], 6 * one.gap);
+  }
+}
+
 // The border of a hole that hardly passes a joint steps aside in its gap: corners to which no arc fits.
 TEST_F(GeodesicParallel, OfAHoleThatHardlyPassesAJoint) {
   constexpr double kBend = 300, kRadius = 4.1;
