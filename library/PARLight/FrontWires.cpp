@@ -240,7 +240,10 @@ void FrontWires::FindParts() {
       begin(joints_++, isFree);
     }
   };
-  begin(joints_++, true);
+  // That of a closed wire is whole, or parted where strings end on a border.
+  const bool isFreeAtEnds = front_.IsOfOpenWire() || strings.size() < 2 || !strings.back().ray.isWhole ||
+                            !strings[strings.size() - 2].ray.isWhole;
+  begin(joints_++, isFreeAtEnds);
   int way = 0;
   for (std::size_t i = 0; i < strings.size(); ++i) {
     const ShellFront::String& string = strings[i];
@@ -274,7 +277,7 @@ void FrontWires::FindParts() {
       part.nodes[0] = MoveTo(strings[i - 1].end.point, part.face, part.nodes[0]);
     }
   }
-  finish(false, true);
+  finish(false, isFreeAtEnds);
   if (front_.IsClosed() && !parts_.empty()) CloseRing();
   for (Part& one : parts_) MarkTurned(one);
 }
@@ -522,8 +525,10 @@ void FrontWires::DropLoose(std::vector<Part>& parts, Fits fits) const {
 // Two lines that cross between the sides of a gap do so on no face: each ends at one of these.
 void FrontWires::JoinInGaps(std::vector<Part>& parts) const {
   const std::shared_ptr<const VyrFaceTree> faces = VyrFaceTree::Get(VyrCellsOf<VyrFace>(shell_));
-  const auto isAcross = [&](const Part& from, const Part& to) {
-    return VyrIsAcrossGaps(*faces, from.nodes.back().point, to.nodes.front().point);
+  // A step of the wire in a gap moves its line aside by as much.
+  const auto goesOn = [&](const Part& from, const Part& to) {
+    const VyrMathPoint &end = from.nodes.back().point, &start = to.nodes.front().point;
+    return end.DistanceTo(start) <= 2 * gap_ || VyrIsAcrossGaps(*faces, end, start);
   };
   // What went on along such a side to its crossing with that.
   DropLoose(parts, [&](const Part& part) {
@@ -533,7 +538,7 @@ void FrontWires::JoinInGaps(std::vector<Part>& parts) const {
   for (const Part& part : parts) {
     if (!ends.IsLoose(part, 1)) continue;
     const auto next = std::ranges::find_if(
-        parts, [&](const Part& other) { return &other != &part && ends.IsLoose(other, 0) && isAcross(part, other); });
+        parts, [&](const Part& other) { return &other != &part && ends.IsLoose(other, 0) && goesOn(part, other); });
     if (next != parts.end()) next->joints[0] = part.joints[1];
   }
 }

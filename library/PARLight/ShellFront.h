@@ -45,6 +45,7 @@ public:
     int face = -1;  // where it ends
   };
   const std::vector<String>& GetStrings() const { return strings_; }
+  bool IsOfOpenWire() const { return nbBeforeWire_ > 0; }
   // It ends where it begins.
   bool IsClosed() const { return isClosed_; }
   // A sharp corner lies on a round edge, where it got an arc.

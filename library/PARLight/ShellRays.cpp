@@ -389,6 +389,7 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
     return ahead;
   };
   int nbBeside = 0, nbOnRim = 0;
+  bool isOverHole = false;  // where it goes on straight, as there may be more of the face behind
   while (static_cast<int>(ray.legs.size()) < kMostLegs) {
     const Chart& chart = charts_[front.face];
     const double left = start.length - front.done;
@@ -398,6 +399,7 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
     if (!chart.isFlat && isInside && step.length < std::min(kLeastStep, left) && ++nbBeside > kMostBeside) return ray;
     Leg leg{front.face, front.at, step.to, front.done, front.done + step.length, nullptr, {}, {}};
     if (isInside) {
+      if (isOverHole && !IsInside(front.face, step.to)) return ray;
       leg.ahead = getAhead(EvalFrame(chart, step.to), step.way);
       ray.legs.push_back(leg);
       front.done += step.length;
@@ -418,7 +420,13 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
     if (!leg.exit) return ray;
     nbOnRim = leg.exit == front.entry.edge ? nbOnRim + 1 : 0;
     ray.isOnRim = nbOnRim > kMostOnRim;
-    if (ray.isOnRim || !CrossEdge(front, leg, step.exit, hit)) return ray;
+    if (ray.isOnRim) return ray;
+    isOverHole = !CrossEdge(front, leg, step.exit, hit);
+    if (isOverHole) {
+      if (!chart.isFlat) return ray;
+      front.at = hit.uv;
+      front.entry = {leg.exit, kEntry};
+    }
     ray.isWhole = front.done >= start.length;
     if (ray.isWhole) return ray;
   }

@@ -201,6 +201,14 @@ void VyrExtrapParTangencyTool::TurnAtTip(Junction& junction, int side) {
       VyrMathTransformation(side ? -turn : turn, VyrMathLine(centre, normal)) * junction.GetEnd(side)->GetMathPoint();
   const VyrMathVector beside = image - centre;
   VyrMathVector direction = image - tip;
+  // Measured along the shell the line turns at the tip as the guide does at its corner.
+  if (turnOnShell) {
+    const VyrMathVector onwards = GetPieceTangent(upToTip.Get(), side) * (side ? -1 : 1);
+    const VyrMathVector up =
+        EvalShellNormal(factory, &junction.silent, GetSupport(), GetJunctionVertex(upToTip.Get(), side));
+    const double own = std::copysign(*turnOnShell, side ? -turn : turn);
+    direction = VyrMathTransformation(own, VyrMathLine(tip, up)) * onwards;
+  }
   constexpr int kMostSteps = 5;
   for (int step = 0; step < kMostSteps; ++step) {
     junction.DropExtension(side);
@@ -209,6 +217,7 @@ void VyrExtrapParTangencyTool::TurnAtTip(Junction& junction, int side) {
     if (!last || last->GetMathPoint().DistanceTo(tip) > image.DistanceTo(tip) + junction.resolution) {
       return junction.DropExtension(side);
     }
+    if (turnOnShell) break;
     // Over a bent shell the way turns aside: it has to end as far from the line of the other guide as it began.
     const VyrMathVector end = last->GetMathPoint() - centre;
     const double off = std::hypot(beside.Norm(), end * along[1 - side]) - end.Norm();

@@ -11,6 +11,7 @@
 #include "VyrCone.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrCylinder.h"
+#include "VyrDomainsOf.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeodesicDistanceTool.h"
 #include "VyrHybIntersect.h"
@@ -209,18 +210,19 @@ TEST_F(GeodesicParallel, ClosesOverACornerOfAFace) {
 // Two plates with a fillet of 20 mm between them, as long along the way over them as across it.
 class BentSheet {
 public:
-  explicit BentSheet(VyrGeoFactory& factory)
-      : parts_(factory),
-        surfaces_{factory.CreatePlane(VyrMathPlane({-kRadius * std::sin(1), 0, kRadius * (std::cos(1) - 1)},
+  explicit BentSheet(VyrGeoFactory& factory, double radius = kRadius)
+      : ends_{{-kSize, 0}, {-radius, 0}, {0, kSize}},
+        parts_(factory),
+        surfaces_{factory.CreatePlane(VyrMathPlane({-radius * std::sin(1), 0, radius * (std::cos(1) - 1)},
                                                    {std::cos(1), 0, std::sin(1)}, {0, 1, 0})),
-                  factory.CreateCylinder(VyrMathAxis({0, 0, -kRadius}, VyrMathVector(0, 0, 1), {1, 0, 0}, {0, 1, 0}),
-                                         kRadius, -1, 0, 0, kSize),
+                  factory.CreateCylinder(VyrMathAxis({0, 0, -radius}, VyrMathVector(0, 0, 1), {1, 0, 0}, {0, 1, 0}),
+                                         radius, -1, 0, 0, kSize),
                   factory.CreatePlane(VyrMathPlane(VyrMathO))} {}
 
   // With a window in some of them.
   VyrBody* Make(const std::map<int, std::vector<VyrSurParam>>& windows) {
     for (const int i : {0, 1, 2}) {
-      const auto [from, to] = kEnds[i];
+      const auto [from, to] = ends_[i];
       std::vector<PatchBody::Loop> loops{
           parts_.MakePolygon(surfaces_[i], {{from, 0}, {to, 0}, {to, kSize}, {from, kSize}})};
       if (windows.contains(i)) loops.push_back(parts_.MakePolygon(surfaces_[i], windows.at(i)));
@@ -232,7 +234,7 @@ public:
   VyrListPtrVyrCurve MakeLine(double across, short sense) const {
     VyrListPtrVyrCurve line;
     for (int i = sense > 0 ? 0 : 2; i >= 0 && i <= 2; i += sense) {
-      VyrSurParam from(kEnds[i].first, across), to(kEnds[i].second, across);
+      VyrSurParam from(ends_[i].first, across), to(ends_[i].second, across);
       if (sense < 0) std::swap(from, to);
       line.Append(surfaces_[i]->GetFactory()->CreatePLine(surfaces_[i], from, to));
     }
@@ -243,7 +245,7 @@ public:
 
 private:
   // Of each part along the way, in its own measure.
-  static constexpr std::pair<double, double> kEnds[] = {{-kSize, 0}, {-kRadius, 0}, {0, kSize}};
+  std::pair<double, double> ends_[3];
   PatchBody parts_;
   VyrSurface* surfaces_[3];
 };
@@ -259,6 +261,28 @@ TEST_F(GeodesicParallel, GoesOnBehindAWindow) {
       ASSERT_TRUE(result);
       EXPECT_NEAR(MeasureLength(result), 2 * BentSheet::kSize + BentSheet::kRadius - 2 * over, 1e-2);
     }
+  }
+}
+
+// Both lines that meet in a corner of the inset come there from behind a window.
+TEST_F(GeodesicParallel, HasACornerBehindAWindow) {
+  constexpr double kDistance = 15;
+  const double inset = BentSheet::kSize - kDistance;
+  for (const double aside : {-0.5, 0.0, 0.5}) {
+    SCOPED_TRACE(aside);
+    BentSheet sheet(*factory_);
+    const double low = inset - 1 + aside, high = inset + 1 + aside;
+    VyrBody* const shell = Keep(sheet.Make({{2, {{55, low}, {55, high}, {57, high}, {57, low}}}}));
+    double length = 0;
+    for (VyrDomain* const loop : VyrDomainsOf(GetBorder(shell))) {
+      if (MeasureLength(loop) < BentSheet::kSize) continue;
+      VyrBody* const guide = Keep(factory_->CreateBody());
+      guide->AddDomain(loop, 3);
+      for (const short side : {1, -1}) {
+        if (const VyrBody* const result = Offset(guide, shell, kDistance, side)) length += MeasureLength(result);
+      }
+    }
+    EXPECT_NEAR(length, 2 * (2 * BentSheet::kSize + BentSheet::kRadius + BentSheet::kSize - 4 * kDistance), 1e-2);
   }
 }
 
@@ -324,6 +348,40 @@ TEST_F(GeodesicParallel, OfAWindowBesideTheBorder) {
       if (const VyrBody* const result = Offset(guide, shell, one.distance, side)) length += MeasureLength(result);
     }
     EXPECT_NEAR(length, one.length, 1e-2);
+  }
+}
+
+// Round a window in a tight bend. The border cuts off a side shortly behind its tip.
+TEST_F(GeodesicParallel, TurnsAtATipBehindABend) {
+  constexpr double kDistance = 9.5, kAcross = 5.7, kSize = 0.05, kBend = 0.7;
+  const double outer = kSize + kDistance / std::cos(VyrPI / 6);
+  for (const double turn : {0.6, 0.65}) {
+    SCOPED_TRACE(turn);
+    std::vector<VyrSurParam> window;
+    std::vector<VyrMathPoint> line;
+    for (int i = 0; i < 6; ++i) {
+      const double x = std::cos(turn - i * VyrPI / 3), y = std::sin(turn - i * VyrPI / 3);
+      window.emplace_back(-kBend / 2 + kSize * x, kAcross + kSize * y);
+      line.emplace_back(outer * x, kAcross + outer * y, 0);
+    }
+    double length = 0;
+    for (int i = 0; i < 6; ++i) {
+      const VyrMathPoint &from = line[i], &to = line[(i + 1) % 6];
+      const double low = std::min(from.GetY(), to.GetY()), high = std::max(from.GetY(), to.GetY());
+      length += from.DistanceTo(to) * std::clamp(high / (high - low), 0.0, 1.0);
+    }
+    BentSheet sheet(*factory_, kBend);
+    VyrBody* const shell = Keep(sheet.Make({{1, window}}));
+    VyrListPtrVyrCurve border;
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(shell)) {
+      if (edge->GetLength() < 2 * kSize) border.Append(edge->GetCurve());
+    }
+    VyrBody* const guide = Keep(MakeWireBody(*factory_, border));
+    double found = 0;
+    for (const short side : {1, -1}) {
+      if (const VyrBody* const result = Offset(guide, shell, kDistance, side)) found += MeasureLength(result);
+    }
+    EXPECT_NEAR(found, length, 1e-2);
   }
 }
 
