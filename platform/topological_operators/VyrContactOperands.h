@@ -69,6 +69,7 @@ public:
   bool LieAcrossFace(const VyrContactNode& node, const VyrContactNode& other) const;
   // Where either operand ends.
   bool IsOnFreeBorder(const VyrContactNode& node) const;
+  bool IsOnFreeBorder(int operand, const VyrContactNode& node) const;
 
   VyrContactSide MakeSide(VyrEdge* edge, const VyrMathPoint& point, const VyrCrvParam& at) const;
   VyrContactSide MakeSide(VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at) const;

@@ -624,6 +624,17 @@ TEST_F(Splits, AlongADiagonalAHairsBreadthAside) {
   }
 }
 
+// The wall should end where the vault does, whose foot stands upright there.
+TEST_F(Splits, PartAVaultByAWallAHairsBreadthAside) {
+  VyrCylinder* const round = factory_->CreateCylinder(AxisAt({0, 0, 0}, kY, kZ), 8, 0, kPi, -10, 10);
+  VyrBody* const vault = Keep(MakeSurfaceBody(*factory_, round));
+  for (const double hair : {0., 1.3e-4, -1.3e-4}) {
+    VyrBody* const wall = Keep(MakeSheet(*factory_, {4, -8 + hair, -1}, {0, 16, 0}, {0, 0, 12}));
+    EXPECT_NEAR(MeasureArea(SplitShell(vault, wall, -1)), 6 * 8 * kPi, 1e-3) << hair;
+    EXPECT_NEAR(MeasureArea(SplitShell(vault, wall, 1)), 14 * 8 * kPi, 1e-3) << hair;
+  }
+}
+
 // The border runs across the axes of a ball of which a cap lies beyond it.
 TEST_F(Splits, LeaveOnBothSidesWhatHangsOverTheBorderOfTheCutter) {
   const double root = std::sqrt(0.5);

@@ -354,10 +354,12 @@ bool VyrContactOperands::LieAcrossFace(const VyrContactNode& node, const VyrCont
 }
 
 bool VyrContactOperands::IsOnFreeBorder(const VyrContactNode& node) const {
-  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
-    return std::ranges::any_of(GetEdgesAt(k, node),
-                               [&](const VyrEdge* edge) { return GetFacesBeside(k, edge).Size() < 2; });
-  });
+  return IsOnFreeBorder(0, node) || IsOnFreeBorder(1, node);
+}
+
+bool VyrContactOperands::IsOnFreeBorder(int number, const VyrContactNode& node) const {
+  return std::ranges::any_of(GetEdgesAt(number, node),
+                             [&](const VyrEdge* edge) { return GetFacesBeside(number, edge).Size() < 2; });
 }
 
 VyrVertex* VyrContactOperands::FindSharpCorner(const VyrEdge& edge, const VyrMathPoint& point) const {

@@ -410,13 +410,22 @@ void VyrPieceSifter::DropDeadEnds() {
     }
     return grazesHere(piece);
   };
+  // On the border of one sheet the section may go on to where the other one ends.
+  const auto endsWithFace = [&](const Piece& piece) {
+    return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+      const int node = piece.nodes[k], other = piece.nodes[1 - k];
+      return degrees[node] == 1 && degrees[other] > 1 && std::ranges::any_of(std::array{0, 1}, [&](int operand) {
+               return piece.supports[operand]->GetDimension() == 2 && operands_.IsOnFreeBorder(operand, nodes_[node]);
+             });
+    });
+  };
   while (!open.empty()) {
     Piece& piece = pieces_[open.back()];
     open.pop_back();
     if (piece.isDropped || piece.branches < 0) continue;
     if (degrees[piece.nodes[0]] != 1 && degrees[piece.nodes[1]] != 1) continue;
     if ((piece.branches % 2 == 1 || partsWedge(piece)) && !IsPartOfTouch(piece) && !grazes(piece)) continue;
-    if (sides.PartsJoinedFaces(piece)) continue;
+    if (endsWithFace(piece) || sides.PartsJoinedFaces(piece)) continue;
     piece.isDropped = true;
     for (const int node : piece.nodes) {
       if (--degrees[node] == 1) open.insert(open.end(), around[node].begin(), around[node].end());

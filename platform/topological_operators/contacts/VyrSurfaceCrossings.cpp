@@ -242,7 +242,10 @@ bool VyrSurfaceCrossings::EndsOutside(const Branch& branch, Stop& stop, const St
       stop = {stop.at, node, branch.GetPoint(stop.at).DistanceTo(nodes_[node].point)};
       return false;
     }
-    return !nodes_.FindJoinedCorner(inside->start.place.edge, pcurve->EvalPoint(border));
+    if (nodes_.FindJoinedCorner(inside->start.place.edge, pcurve->EvalPoint(border))) return false;
+    // A touch may come over an edge that meets the other surface on both sides of it.
+    constexpr double kFar = 100;  // in resolutions
+    return pcurve->EvalPoint({inside->end.at, pcurve}).DistanceTo(pcurve->EvalPoint(border)) < kFar * resolution_;
   });
 }
 
