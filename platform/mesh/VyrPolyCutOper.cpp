@@ -327,7 +327,7 @@ void VyrPolyCutOper::PrepareCut(VyrPolyCuttingBody& cutting, const VyrListPtrVyr
     if (extrapolation_ && sides_[i] != 0 && inputs[i + 1]->GetDimension() >= 2) cutting.CarryOn(inputs[i + 1]);
   }
   if (dimension_ == 1 && !stopAtClosure_ && cutting.IsSingleVertex() && inputs[1]->GetDomain(1)->IsClosed()) {
-    throw VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603");
+    throw VyrInvalidPropagate(kVyrClosedWireCutOnce);
   }
 }
 

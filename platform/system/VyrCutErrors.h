@@ -12,6 +12,14 @@ inline VyrTopOpInError VyrInvalidPosition(const char* reason,
   return VyrWithReason(VyrTopOpInError("TopOpInHybOpInvalidPosition_ERR_6605", "VyrQuillon", place), reason);
 }
 
+inline constexpr char kVyrClosedWireCutOnce[] = "a closed wire falls apart only where it is cut twice";
+
+// A wire that cannot be parted.
+inline VyrTopOpInError VyrInvalidPropagate(const char* reason,
+                                           std::source_location place = std::source_location::current()) {
+  return VyrWithReason(VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603", "VyrQuillon", place), reason);
+}
+
 // Identifier of the error when edges of the cut meet where they have no common vertex.
 inline constexpr int kVyrWiresDoNotMeet = 0x20008;
 // And when a pack of a wire comes round to its first edge.

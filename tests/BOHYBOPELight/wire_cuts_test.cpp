@@ -74,6 +74,22 @@ TEST_F(WireSplits, KeepTheirSide) {
   }
 }
 
+// A line touches an arc from outside. Moved or turned by a hair it crosses it twice, or passes beside it.
+TEST_F(WireSplits, KeepTheSideOfAWireThatTheyNearlyTouch) {
+  VyrBody* const arc = Keep(MakeArcs(*factory_, kAxis, 8, -kPi / 2, kPi / 2, 1));
+  for (const VyrMathVector& hair : {VyrMathVector(), {-2e-5, -9e-5, 4e-5}, {0, 0, 2e-6}, {1e-5, 0, -1e-4}}) {
+    for (const double lean : {0., 1e-5, -1e-5}) {
+      SCOPED_TRACE(testing::Message() << hair.GetX() << " " << hair.GetZ() << ", leans by " << lean);
+      const VyrMathPoint middle = VyrMathPoint(8, 0, 0) + hair;
+      const VyrMathVector way(0, 9, lean);
+      VyrBody* const line = Keep(MakePolyline(*factory_, {middle - way, middle + way}));
+      const VyrBody *const left = SplitWire(arc, line, -1), *const right = SplitWire(arc, line, 1);
+      EXPECT_NEAR(left ? MeasureLength(left) : 0, 8 * kPi, 0.1);
+      EXPECT_NEAR(right ? MeasureLength(right) : 0, 0, 0.1);
+    }
+  }
+}
+
 // Two lines that were joined over a gap, or past each other, are parted there at their vertex.
 TEST_F(WireSplits, PartJoinedWiresInTheirGap) {
   for (const double gap : {0.01, -0.01}) {

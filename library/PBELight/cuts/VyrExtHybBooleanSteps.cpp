@@ -452,7 +452,7 @@ VyrBody* VyrExtHybBoolean::ComputeSplitByExtrapol(VyrBody* bodyToLay, VyrBody* w
   if (!half.Get()) throw VyrUnexpectedHybInput("the extrapolated wire does not split the shell");
   return VyrLayDownForCut(GetFactory(), &data, bodyToLay, half.Get(), GetFactory()->GetResolution());
 } catch (const VyrError&) {
-  throw VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603");
+  throw VyrInvalidPropagate("the cut leaves the wire whole on its support, also when it is extrapolated");
 }
 
 // ---- End of the run

@@ -4,6 +4,7 @@
 #include "HybridFactoryFrame.h"
 #include "PBELightLocalUtilities.h"
 #include "VyrBody.h"
+#include "VyrCutErrors.h"
 #include "VyrErrors.h"
 #include "VyrHybErrors.h"
 #include "VyrHybIntersect.h"
@@ -102,7 +103,7 @@ void VyrHybSplitWire::Disconnect(VyrWire* wire) {
                          duplicatedCuttingBody_->GetDomain(1)->GetDimension() == 0;
   if (wire->IsClosed() && copy->IsTouched() && isCutOnce && GetErrorForClosedWireWithSingleVertexMode() &&
       VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Split_ClosedWireBySingleVertex)) {
-    throw VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603");
+    throw VyrInvalidPropagate(kVyrClosedWireCutOnce);
   }
   SetWireClosureDiagnosis(splittingBody_->GetDimension() == 2 ? MakeDisconnectionWithSigns(bodyToSplit_, wire, 0)
                                                               : MakeDisconnection(bodyToSplit_, wire));

@@ -2,6 +2,7 @@
 
 #include "HybridFactories.h"
 #include "VyrBody.h"
+#include "VyrCutErrors.h"
 #include "VyrErrors.h"
 #include "VyrHybIntersect.h"
 #include "VyrKroJournalList.h"
@@ -76,7 +77,8 @@ VyrHybSplitWireOnSupport::Choice VyrHybSplitWireOnSupport::Cut() try {
   VyrTopCutting::DestroyCutting(duplicatedCuttingBody_, bodyToSplit_);
   return choice;
 } catch (const VyrError&) {
-  if (!GetExtrapolMode()) throw VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603");
+  if (!GetExtrapolMode())
+    throw VyrInvalidPropagate("the cut leaves the wire whole on its support: try it with extrapolation");
   isExtrapolated_ = true;
   return {};
 }

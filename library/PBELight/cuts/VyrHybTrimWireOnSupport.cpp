@@ -4,6 +4,7 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrCreateTopAssemble.h"
+#include "VyrCutErrors.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
@@ -93,7 +94,8 @@ void VyrHybTrimWireOnSupport::ForEachOperand(Step step) {
     try {
       step(operand == 1 ? body1ToCutCopy_ : body2ToCut_);
     } catch (const VyrError&) {
-      if (!GetExtrapolMode()) throw VyrTopOpInError("TopOpInHybOpInvalidPropagate_ERR_6603");
+      if (!GetExtrapolMode())
+        throw VyrInvalidPropagate("the cut leaves the wire whole on its support: try it with extrapolation");
       isExtrapolated_[operand - 1] = true;
     }
   }

@@ -57,20 +57,30 @@ Way MakeWay(const VyrVertex* vertex, const VyrEdge* edge, short side) {
   return vertex->GetParamOnEdge(edge, at, side) ? MakeWay(edge, at, side) : Way();
 }
 
-// The direction in which a way leaves another one that begins like it; null when they stay together.
-VyrMathVector FindParting(const Way& way, const Way& other) {
-  if (!other.curve) return {};
+// How a way leaves another one that begins like it, in directions square to the other one's: where it has parted from
+// it by more than the resolution, and where it is farthest from it. Null when they stay together.
+struct Parting {
+  VyrMathVector first, farthest;
+};
+
+Parting FindParting(const Way& way, const Way& other) {
+  Parting parting;
+  if (!other.curve) return parting;
   const double resolution = way.curve->GetTolerance().GetResolution();
   const double reach =
       std::min(way.EvalPoint(1).DistanceTo(way.EvalPoint(0)), other.EvalPoint(1).DistanceTo(other.EvalPoint(0)));
+  // Both may begin a trifle beside each other.
+  const VyrMathVector start = way.EvalPoint(0) - other.EvalPoint(0);
   for (double distance = 10 * resolution; distance <= reach; distance *= 2) {
-    VyrMathVector aside = way.EvalAtDistance(distance) - other.EvalAtDistance(distance);
+    VyrMathVector aside = way.EvalAtDistance(distance) - other.EvalAtDistance(distance) - start;
     if (aside.Norm() <= resolution) continue;
     aside = aside - other.direction * (aside * other.direction);
-    aside.Normalize();
-    return aside;
+    if (parting.first.Norm() == 0) parting.first = aside;
+    if (aside.Norm() > parting.farthest.Norm()) parting.farthest = aside;
   }
-  return {};
+  parting.first.Normalize();
+  parting.farthest.Normalize();
+  return parting;
 }
 
 // The oriented normal of a shell where the point lies on one of its faces.
@@ -328,15 +338,18 @@ std::optional<short> JudgeTurns(double at, double back, double whole) {
 
 // Left of a wire is what comes first when one turns from its way on to its way back.
 std::optional<short> CompareWithWire(const Way& way, const Crossed& crossed, VyrMathVector up, const Fan& fan) {
-  // A way that begins along the wire is judged where it leaves it.
+  // A way that leaves the wire at a small angle may cross it again at once, and is judged where it has left it.
   constexpr double kAside = 0.01;
-  VyrMathVector leaves = way.direction;
+  VyrMathVector leaves = way.direction, across = leaves;
   for (const Way& along : crossed.ways) {
-    if ((along.direction ^ leaves).Norm() > kVyrTangentSine || along.direction * leaves < 0) continue;
-    const VyrMathVector aside = FindParting(way, along);
-    if (aside.Norm() == 0) return std::nullopt;
-    leaves = leaves + aside * kAside;
+    const double sine = (along.direction ^ leaves).Norm();
+    if (sine > kFlatSine || along.direction * leaves < 0) continue;
+    const Parting parting = FindParting(way, along);
+    if (parting.first.Norm() == 0 && sine <= kVyrTangentSine) return std::nullopt;
+    if (parting.first.Norm() == 0) continue;
+    leaves = along.direction + parting.first * kAside;
     leaves.Normalize();
+    across = parting.farthest;
     break;
   }
   if (!fan.IsEmpty()) {
@@ -351,8 +364,8 @@ std::optional<short> CompareWithWire(const Way& way, const Crossed& crossed, Vyr
     if (const auto side = JudgeTurns(turn(fan.GetAngle(leaves)), turn(ways[1]), whole)) return side;
   }
   if (up.Norm() == 0) {
-    up = crossed.ways[0].direction ^ leaves;
-    if (up.Norm() < kVyrTangentSine) up = crossed.ways[1].direction ^ leaves;
+    up = crossed.ways[0].direction ^ across;
+    if (up.Norm() < kVyrTangentSine) up = crossed.ways[1].direction ^ across;
     if (up.Normalize() < kVyrTangentSine) return std::nullopt;
     const double first = std::abs(up.GetX()) > kVyrTangentSine   ? up.GetX()
                          : std::abs(up.GetY()) > kVyrTangentSine ? up.GetY()
