@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "VyrMathAxis.h"
@@ -19,11 +20,13 @@ struct VyrCanonicalShape {
   int hand = 1;      // -1 where U runs the other way round the axis, as on mirrored surfaces
 };
 
-// A whole line (along the frame's third direction) or circle (from the first direction towards the second one).
+// A whole line (along the frame's third direction), circle or ellipse (from the first direction, in which it is longer,
+// towards the second one).
 struct VyrExactCurve {
   bool isCircle = false;
   VyrMathAxis frame;
   double radius = 0;
+  double across = radius;  // half as wide as the ellipse
 };
 
 // What two canonical shapes have in common, where that is lines, circles and points alone. A touch within the
@@ -40,3 +43,6 @@ struct VyrExactSections {
 };
 
 VyrExactSections VyrFindExactSections(const VyrCanonicalShape& a, const VyrCanonicalShape& b, double resolution);
+
+// A plane that runs nearly along a cylinder cuts it in a long ellipse; none for other pairs. Says nothing of touches.
+std::optional<VyrExactCurve> VyrFindLongEllipse(const VyrCanonicalShape& a, const VyrCanonicalShape& b);

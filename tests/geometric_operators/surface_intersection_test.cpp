@@ -373,6 +373,23 @@ TEST_F(SurfaceIntersection, PipesOfOneSizeCrossThoughTheirAxesHardlyMissEachOthe
   }
 }
 
+// It dips into the pipe by a hair's breadth, more on one end than on the other, and may come out again on the way.
+TEST_F(SurfaceIntersection, APlaneAllButAlongAPipeCutsItOnBothSidesOfItsLowestLine) {
+  const struct {
+    double tilt, dip;  // in the middle of the pipe
+    int curves;
+  } cases[] = {{1e-6, 5e-5, 2}, {6e-6, 1e-4, 2}, {-1e-5, 5e-4, 2}, {1e-5, 5e-5, 1}, {-3e-5, 1e-4, 1}, {1e-3, 0, 1}};
+  VyrSurface* const pipe = Cylinder(VyrMathO, kY, 5, 10);
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.tilt);
+    const Result result = Intersect(pipe, Plane(VyrMathO - kZ * (5 - it.dip), {0, -it.tilt, 1}));
+    EXPECT_EQ(result.curves, it.curves);
+    const double apart = std::sqrt(10 * (it.dip + 10 * std::abs(it.tilt)));  // on the deeper end, from the lowest line
+    const double longest = it.curves == 2 ? 20 : std::min(10 + it.dip / std::abs(it.tilt), 20.0);
+    EXPECT_NEAR(result.length, 2 * longest, 4 * apart);
+  }
+}
+
 // They touch all round the tube, and cross in two curves from the lowest place of that circle to the highest one.
 TEST_F(SurfaceIntersection, APipeCrossesTheRingThatItGoesOnFrom) {
   const struct {

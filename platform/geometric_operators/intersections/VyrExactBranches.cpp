@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 
 #include "VyrCone.h"
 #include "VyrCylinder.h"
@@ -48,17 +49,20 @@ public:
   VyrMathPoint Eval(double t) const {
     if (!curve_.isCircle) return curve_.frame.FromFrame(0, 0, t);
     const double angle = t / curve_.radius;
-    return curve_.frame.FromFrame(curve_.radius * std::cos(angle), curve_.radius * std::sin(angle));
+    return curve_.frame.FromFrame(curve_.radius * std::cos(angle), curve_.across * std::sin(angle));
   }
   VyrMathVector GetTangent(double t) const {
     if (!curve_.isCircle) return curve_.frame.GetThirdDirection();
     const double angle = t / curve_.radius;
-    return curve_.frame.GetSecondDirection() * std::cos(angle) - curve_.frame.GetFirstDirection() * std::sin(angle);
+    VyrMathVector way = curve_.frame.GetSecondDirection() * (curve_.across * std::cos(angle)) -
+                        curve_.frame.GetFirstDirection() * (curve_.radius * std::sin(angle));
+    way.Normalize();
+    return way;
   }
   double GetParam(const VyrMathPoint& point) const {
     const VyrMathVector place = curve_.frame.ToFrame(point);
     if (!curve_.isCircle) return place.GetZ();
-    const double angle = std::atan2(place.GetY(), place.GetX());
+    const double angle = std::atan2(place.GetY() * curve_.radius, place.GetX() * curve_.across);
     return curve_.radius * (angle < 0 ? angle + Vyr2PI : angle);
   }
   // Where it crosses a plane; nothing when it lies in a parallel one.
@@ -70,7 +74,8 @@ public:
       return;
     }
     const double x = curve_.frame.GetFirstDirection() * plane.normal;
-    const double y = curve_.frame.GetSecondDirection() * plane.normal, length = std::hypot(x, y);
+    const double y = curve_.frame.GetSecondDirection() * plane.normal * (curve_.across / curve_.radius);
+    const double length = std::hypot(x, y);
     // Where a torus ends on its highest circle, the plane there touches what runs up to it, whatever rounding says.
     constexpr double kRounding = 1e-9;
     if (length < kVyrParallel || std::abs(height) > length * curve_.radius * (1 + kRounding)) return;
@@ -508,13 +513,14 @@ VyrCanonicalShape VyrGetCanonicalShape(const VyrSurface* surface) {
 VyrExactMeeting VyrFindExactMeeting(const VyrSurface* a, const VyrGeoView& inA, const VyrSurface* b,
                                     const VyrGeoView& inB, double resolution) {
   const ShapeInView first{VyrGetCanonicalShape(a), &inA}, second{VyrGetCanonicalShape(b), &inB};
-  const VyrExactSections sections = VyrFindExactSections(first.shape, second.shape, resolution);
+  VyrExactSections sections = VyrFindExactSections(first.shape, second.shape, resolution);
+  const std::optional<VyrExactCurve> ellipse = VyrFindLongEllipse(first.shape, second.shape);
+  if (sections.answer == VyrExactSections::Unknown && ellipse) sections.curves.push_back(*ellipse);
   VyrExactMeeting meeting;
   meeting.answer = sections.answer;
   if (sections.answer == VyrExactSections::Unknown && RunTogether(first, second, resolution)) {
     meeting.answer = VyrExactSections::Same;
   }
-  if (sections.answer != VyrExactSections::Known) return meeting;
   for (const VyrExactCurve& curve : sections.curves) {
     std::vector<VyrSurSurBranch> branches;
     CutExactCurve(curve, first, second, resolution, branches);
@@ -527,6 +533,9 @@ VyrExactMeeting VyrFindExactMeeting(const VyrSurface* a, const VyrGeoView& inA, 
       meeting.branches.push_back(std::move(branch));
     }
   }
+  // Where the ellipse passes by, they may still touch.
+  if (sections.answer == VyrExactSections::Unknown && !meeting.branches.empty())
+    meeting.answer = VyrExactSections::Known;
   for (const VyrMathPoint& point : sections.points) {
     VyrTraceNode place;
     if (LocateContact(point, first, second, resolution, place)) meeting.contacts.push_back(place);

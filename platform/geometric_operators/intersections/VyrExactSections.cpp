@@ -312,3 +312,18 @@ VyrExactSections VyrFindExactSections(const Shape& a, const Shape& b, double res
   FindParallelLines(first, second, resolution, sections);
   return sections;
 }
+
+std::optional<VyrExactCurve> VyrFindLongEllipse(const Shape& a, const Shape& b) {
+  constexpr double kAlong = 0.01;  // sine between plane and axis
+  const Shape &plane = a.kind == Shape::Plane ? a : b, &pipe = a.kind == Shape::Plane ? b : a;
+  if (plane.kind != Shape::Plane || pipe.kind != Shape::Cylinder) return std::nullopt;
+  const VyrMathVector &normal = plane.frame.GetThirdDirection(), &axis = pipe.frame.GetThirdDirection();
+  const double sine = normal * axis;
+  if (std::abs(sine) < kVyrParallel || std::abs(sine) > kAlong) return std::nullopt;
+  const VyrMathPoint& origin = pipe.frame.GetOrigin();
+  const VyrMathPoint centre = origin + axis * ((plane.frame.GetOrigin() - origin) * normal / sine);
+  VyrMathVector across = normal ^ axis;
+  across.Normalize();
+  return VyrExactCurve{true, VyrMathAxis(centre, across ^ normal, across, normal), pipe.radius / std::abs(sine),
+                       pipe.radius};
+}
