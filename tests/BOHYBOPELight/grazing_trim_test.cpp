@@ -360,23 +360,52 @@ TEST_F(GrazingTrims, PutABallBackAHairsBreadthBesideItsPlace) {
   EXPECT_NEAR(MeasureVolume(filled), MeasureVolume(Trim(plate, ball, 1, 1)), 0.01);
 }
 
+class RoundedEdges : public CutTest {
+protected:
+  static constexpr double kRadius = 5, kLength = 20, kVolume = kLength * 30 * 20;
+  static constexpr double kChip = (1 - kPi / 4) * kRadius * kRadius;  // by length
+
+  // What rounding takes off the edge of the block along a side.
+  VyrBody* MakeChip(const VyrMathVector& side, double length, const VyrMathVector& aside) {
+    const VyrMathVector across = kX + kY - side, diagonal = (across + kZ) * kRadius, whole = diagonal + side * length;
+    VyrBody* const bar =
+        Keep(MakeFreeShells(MakeBox(*factory_, VyrMathPoint() + aside, whole.GetX(), whole.GetY(), whole.GetZ())));
+    VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(
+        *factory_, VyrMathAxis(VyrMathPoint() + diagonal + aside, across, side ^ across, side), kRadius, length)));
+    return Trim(bar, pin, 1, -1);
+  }
+  VyrBody* const block_ = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, kLength, 30, 20)));
+};
+
 // The chip reaches out of the block by less than the resolution. Its round side then crosses the block's face well
 // before the edge where it ends.
-TEST_F(GrazingTrims, PutTheChipOfARoundedEdgeBackAHairsBreadthBesideItsPlace) {
-  const double radius = 5, length = 20, common = (1 - kPi / 4) * radius * radius * length;
-  const double volume = length * 30 * 20;
+TEST_F(RoundedEdges, TakeTheirChipBackAHairsBreadthBesideItsPlace) {
   for (const VyrMathVector& aside : {VyrMathVector(0, 0, -1.5e-4), VyrMathVector(0, -4e-4, 0)}) {
     SCOPED_TRACE(aside.GetZ());
-    VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, length, 30, 20)));
-    VyrBody* const bar = Keep(MakeFreeShells(MakeBox(*factory_, VyrMathPoint() + aside, length, radius, radius)));
-    VyrBody* const pin = Keep(MakeFreeShells(
-        MakeCylinder(*factory_, VyrMathAxis(VyrMathPoint(0, radius, radius) + aside, kY, kZ, kX), radius, length)));
-    VyrBody* const chip = Trim(bar, pin, 1, -1);
-    VyrBody *const whole = Trim(block, chip, 1, 1), *const shared = Trim(block, chip, -1, -1);
+    VyrBody* const chip = MakeChip(kX, kLength, aside);
+    VyrBody *const whole = Trim(block_, chip, 1, 1), *const shared = Trim(block_, chip, -1, -1);
     EXPECT_EQ(FindFaults(whole), "");
     EXPECT_EQ(FindFaults(shared), "");
-    EXPECT_NEAR(MeasureVolume(whole), volume, 0.1);
-    EXPECT_NEAR(MeasureVolume(shared), common, 0.1);
+    EXPECT_NEAR(MeasureVolume(whole), kVolume, 0.1);
+    EXPECT_NEAR(MeasureVolume(shared), kChip * kLength, 0.1);
+  }
+}
+
+// The chip fills the corner between both roundings, whose crossing ends beside the place where all faces touch.
+TEST_F(RoundedEdges, MeetInACornerAHairsBreadthBesideEachOther) {
+  VyrBody* const rounded = Trim(block_, MakeChip(kY, 30, {}), 1, -1);
+  const double volume = kVolume - kChip * 30, corner = kRadius * kRadius * kRadius * (5 / 3.0 - kPi / 2);
+  for (const VyrMathVector& aside :
+       {VyrMathVector(0, 0, -1.5e-4), VyrMathVector(0, 0, 1.5e-4), VyrMathVector(0, -5e-6, 0),
+        VyrMathVector(1.5e-4, -3.4e-4, 0), VyrMathVector(0, -4.6e-4, -2.1e-4), VyrMathVector(3e-5, -1.6e-4, 1.6e-4)}) {
+    SCOPED_TRACE(testing::Message() << aside.GetX() << " " << aside.GetY() << " " << aside.GetZ());
+    VyrBody* const chip = MakeChip(kX, kLength, aside);
+    VyrBody *const whole = Trim(rounded, chip, 1, 1), *const both = Trim(rounded, chip, 1, -1);
+    EXPECT_EQ(FindFaults(whole), "");
+    EXPECT_EQ(FindFaults(both), "");
+    EXPECT_EQ(both->GetNbCells(2), 8);
+    EXPECT_NEAR(MeasureVolume(whole), volume + corner, 0.1);
+    EXPECT_NEAR(MeasureVolume(both), volume - kChip * kLength + corner, 0.1);
   }
 }
 

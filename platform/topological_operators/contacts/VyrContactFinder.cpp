@@ -22,6 +22,7 @@
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrSurfaceCrossings.h"
+#include "VyrThinWedges.h"
 #include "VyrTolerance.h"
 #include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
@@ -66,6 +67,7 @@ void VyrContactFinder::SettlePieces() {
   VyrPieceUniter uniter(contacts_);
   VyrJointFollower joints(contacts_);
   contacts_.pieces.SplitClosed();
+  VyrThinWedges(contacts_).Close();
   sifter.SplitAtNodes();
   // On joints pieces have nodes in common only when they are known to lie there.
   if (joints.FollowEdgesBetweenEnds() || contacts_.operands.HasGaps()) sifter.SplitAtNodes();

@@ -1,0 +1,48 @@
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "VyrContactPhase.h"
+
+// Where faces of both operands touch all but exactly, as roundings do with the flat faces beside them, a hair's breadth
+// decides where their crossings run and end. Here they run along the edges of the touch and end in its corners: what
+// would lie between is a wedge thinner than the resolution.
+class VyrThinWedges : VyrContactPhase {
+public:
+  explicit VyrThinWedges(VyrContacts& contacts) : VyrContactPhase(contacts) {}
+
+  void Close();
+
+private:
+  // A new way for the last part of a piece, to another node.
+  struct Detour {
+    int piece, end, to;
+    double from;  // where it leaves the piece
+    VyrEdgeCurve* curve;
+  };
+  // Of a wedge: the crossing on its one side goes, with what led from there to the edge on the other side.
+  struct Closing {
+    std::vector<int> dropped;
+    std::vector<Detour> detours;
+  };
+
+  void CloseBesideEdges();
+  // Whether both faces lie nearly along each other there.
+  bool IsFlat(const Piece& crossing) const;
+  // A piece along an edge where one of both faces ends, and goes on in one that lies on the other operand; null for
+  // none.
+  const Piece* FindEdgeBeside(const Piece& crossing, const VyrBoxTree& tree) const;
+  bool IsWedgeThin(const Piece& crossing, const Piece& edge, int operand) const;
+  // None where something that ends at the crossing can't be led to the edge.
+  std::optional<Closing> FindClosing(int crossing, const Piece& edge) const;
+
+  // Past where edges of both operands cross that have not parted since their corner.
+  void LeadToCorners();
+  int FindCornerBefore(int node) const;
+  // What ends well beside the corner that stands for its end.
+  void LeadToOwnCorners();
+
+  // None where no way there lies on both faces.
+  std::optional<Detour> FindDetour(int piece, int end, int to) const;
+  void Take(const Detour& detour);
+};

@@ -1,0 +1,265 @@
+#include "VyrThinWedges.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <utility>
+
+#include "VyrCurveFoot.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
+#include "VyrFace.h"
+#include "VyrPCurve.h"
+#include "VyrResultCurves.h"
+#include "VyrSolveInPlane.h"
+#include "VyrSurface.h"
+#include "VyrVertex.h"
+
+namespace {
+
+VyrMathPoint GetFoot(const VyrSurface& surface, const VyrMathPoint& point) {
+  VyrSurParam at;
+  surface.GetParam(point, at);
+  return surface.EvalPoint(at);
+}
+
+double GetDistance(const VyrSurface& surface, const VyrMathPoint& point) {
+  return GetFoot(surface, point).DistanceTo(point);
+}
+
+// In the turn of another place.
+VyrSurParam GetParamNear(const VyrSurface& surface, const VyrMathPoint& point, const VyrSurParam& near) {
+  VyrSurParam at;
+  surface.GetParam(point, at);
+  const auto turn = [&](int direction, double value, double other) {
+    const double period = surface.GetPeriod(direction);
+    return period > 0 ? value + period * std::round((other - value) / period) : value;
+  };
+  return {turn(1, at.GetU(), near.GetU()), turn(2, at.GetV(), near.GetV()), &surface};
+}
+
+// Tells where the node is on a surface, and how its curve runs there.
+void Lay(const VyrSurface& surface, const VyrSurParam& at, int first, VyrTraceNode& node) {
+  VyrMathVector du, dv;
+  surface.EvalFirstDerivatives(at, du, dv);
+  node.x[first] = at.GetU();
+  node.x[first + 1] = at.GetV();
+  VyrSolveInPlane(du, dv, node.tangent, node.dx[first], node.dx[first + 1]);
+}
+
+}  // namespace
+
+void VyrThinWedges::Close() {
+  if (operands_.HasGaps()) return;
+  pieces_.UseMainNodes();
+  CloseBesideEdges();
+  LeadToCorners();
+  LeadToOwnCorners();
+  pieces_.Settle();
+}
+
+void VyrThinWedges::CloseBesideEdges() {
+  std::optional<VyrBoxTree> tree;
+  const int count = static_cast<int>(pieces_.size());
+  for (int i = 0; i < count; ++i) {
+    if (pieces_[i].isDropped || pieces_[i].branches <= 0 || !IsFlat(pieces_[i])) continue;
+    if (!tree) tree = pieces_.MakeTree();
+    const Piece* const edge = FindEdgeBeside(pieces_[i], *tree);
+    if (!edge) continue;
+    const std::optional<Closing> closing = FindClosing(i, *edge);
+    if (!closing) continue;
+    for (const int one : closing->dropped) pieces_[one].isDropped = true;
+    for (const Detour& detour : closing->detours) Take(detour);
+  }
+}
+
+void VyrThinWedges::LeadToCorners() {
+  const std::vector<VyrFewList<int>> around = pieces_.FindAtNodes();
+  for (int node = 0; node < static_cast<int>(around.size()); ++node) {
+    const int corner = around[node].empty() ? -1 : FindCornerBefore(node);
+    if (corner < 0) continue;
+    // Along the edges there may be pieces back to the corner.
+    const auto leadsBack = [&](int i) { return std::ranges::count(pieces_[i].nodes, corner) > 0; };
+    const auto leadsOn = [&](int i) { return !leadsBack(i); };
+    const auto piece = std::ranges::find_if(around[node], leadsOn);
+    if (std::ranges::count_if(around[node], leadsOn) != 1 || pieces_[*piece].branches <= 0) continue;
+    const std::optional<Detour> detour = FindDetour(*piece, pieces_[*piece].nodes[1] == node, corner);
+    if (!detour) continue;
+    for (const int i : around[node]) pieces_[i].isDropped = pieces_[i].isDropped || leadsBack(i);
+    Take(*detour);
+  }
+}
+
+void VyrThinWedges::LeadToOwnCorners() {
+  const int count = static_cast<int>(pieces_.size());
+  for (int i = 0; i < count; ++i) {
+    for (const int end : {0, 1}) {
+      const int node = pieces_[i].nodes[end];
+      if (pieces_[i].isDropped || pieces_[i].branches <= 0 || !nodes_[node].sides[0].vertex ||
+          !nodes_[node].sides[1].vertex ||
+          pieces_[i].GetEnd(node).DistanceTo(nodes_[node].point) < VyrContactNodes::kReach * resolution_) {
+        continue;
+      }
+      if (const std::optional<Detour> detour = FindDetour(i, end, node)) Take(*detour);
+    }
+  }
+}
+
+int VyrThinWedges::FindCornerBefore(int node) const {
+  constexpr double kFarthest = 100;  // in resolutions
+  const VyrContactNode& own = nodes_[node];
+  for (const int k : {0, 1}) {
+    if (own.sides[k].vertex || !own.sides[k].edge) return -1;
+  }
+  const VyrEdge &edge = *own.sides[0].edge, &other = *own.sides[1].edge;
+  for (const VyrVertex* const end : {edge.GetStartVertex(), edge.GetEndVertex()}) {
+    for (const int place : nodes_.FindOn(0, end)) {
+      const VyrVertex* const there = nodes_[place].sides[1].vertex;
+      const VyrMathPoint& point = nodes_[place].point;
+      if (nodes_[place].main < 0 && there && there->IsBounding(&other) &&
+          point.DistanceTo(own.point) < kFarthest * resolution_ &&
+          VyrRunTogether(edge, other, point, own.point, resolution_)) {
+        return place;
+      }
+    }
+  }
+  return -1;
+}
+
+bool VyrThinWedges::IsFlat(const Piece& crossing) const {
+  constexpr double kFlattest = 0.25;  // sine
+  if (crossing.supports[0]->GetDimension() != 2 || crossing.supports[1]->GetDimension() != 2) return false;
+  VyrMathVector normals[2];
+  for (const int k : {0, 1}) {
+    VyrSurParam at;
+    const VyrSurface* const surface = crossing.pcurves[k]->GetSurface();
+    if (!surface->GetParam(crossing.GetMiddle(), at) || !surface->EvalNormal(at, normals[k])) return false;
+  }
+  return (normals[0] ^ normals[1]).Norm() < kFlattest;
+}
+
+const VyrContactPiece* VyrThinWedges::FindEdgeBeside(const Piece& crossing, const VyrBoxTree& tree) const {
+  constexpr double kFarthest = 1000;  // in resolutions
+  const VyrMathPoint middle = crossing.GetMiddle();
+  for (const int i : tree.Find({middle, middle}, kFarthest * resolution_)) {
+    const Piece& piece = pieces_[i];
+    if (piece.isDropped || piece.branches > 0) continue;
+    for (const int k : {0, 1}) {
+      if (piece.supports[k]->GetDimension() == 1 && IsWedgeThin(crossing, piece, k)) return &piece;
+    }
+  }
+  return nullptr;
+}
+
+bool VyrThinWedges::IsWedgeThin(const Piece& crossing, const Piece& piece, int number) const {
+  const auto* const edge = static_cast<const VyrEdge*>(piece.supports[number]);
+  const VyrListPtrVyrFace own = operands_.GetFacesBeside(number, edge),
+                          others = operands_.GetFacesAt(1 - number, piece.supports[1 - number]);
+  auto *const face = static_cast<VyrFace*>(crossing.supports[number]), *const other = static_cast<VyrFace*>(
+                                                                           crossing.supports[1 - number]);
+  if (own.Size() != 2 || !own.Locate(face) || !others.Locate(other)) return false;
+  const VyrSurface &from = *face->GetSurface(), &to = *own[own[1] == face ? 2 : 1]->GetSurface(),
+                   &crossed = *other->GetSurface();
+  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
+    const VyrMathPoint point =
+        crossing.curve->EvalPoint({std::lerp(crossing.from, crossing.to, ratio), crossing.curve});
+    const std::optional<double> at = piece.FindBeside(point);
+    if (!at) return false;
+    const VyrMathVector way = piece.curve->EvalPoint({*at, piece.curve}) - point;
+    const auto isNear = [&](const VyrSurface& surface, double across) {
+      return GetDistance(crossed, GetFoot(surface, point + way * across)) < resolution_;
+    };
+    return isNear(from, 0.5) && isNear(from, 1) && isNear(to, 1) && isNear(to, 2);
+  });
+}
+
+std::optional<VyrThinWedges::Closing> VyrThinWedges::FindClosing(int number, const Piece& edge) const {
+  const Piece& crossing = pieces_[number];
+  Closing closing{{number}, {}};
+  for (const int node : crossing.nodes) {
+    const auto getDistance = [&](int end) { return nodes_[end].point.DistanceTo(nodes_[node].point); };
+    const int to = *std::ranges::min_element(edge.nodes, {}, getDistance);
+    for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
+      const Piece& piece = pieces_[i];
+      const auto endsInside = [&](int k) {
+        const VyrContactSide& side = nodes_[node].sides[k];
+        return !side.vertex && !side.edge && piece.supports[k] == crossing.supports[k];
+      };
+      if (i == number || piece.isDropped || node == to || !(endsInside(0) || endsInside(1))) continue;
+      for (const int end : {0, 1}) {
+        if (piece.nodes[end] != node) continue;
+        if (piece.nodes[1 - end] == to) {
+          closing.dropped.push_back(i);
+          continue;
+        }
+        const std::optional<Detour> detour = FindDetour(i, end, to);
+        if (!detour) return std::nullopt;
+        closing.detours.push_back(*detour);
+      }
+    }
+  }
+  return closing;
+}
+
+std::optional<VyrThinWedges::Detour> VyrThinWedges::FindDetour(int number, int end, int to) const {
+  constexpr double kAway = 3;  // in distances between both nodes
+  constexpr int kHalvings = 30;
+  const Piece& piece = pieces_[number];
+  if (piece.supports[0]->GetDimension() != 2 || piece.supports[1]->GetDimension() != 2) return std::nullopt;
+  const VyrMathPoint last = piece.GetEnd(piece.nodes[end]), target = nodes_[to].point;
+  double near = end == 0 ? piece.from : piece.to, far = end == 0 ? piece.to : piece.from;
+  const double away = kAway * last.DistanceTo(target);
+  // Clear of all edges, too.
+  const auto isAway = [&](double at) {
+    const VyrMathPoint point = piece.curve->EvalPoint({at, piece.curve});
+    return point.DistanceTo(last) > away && std::ranges::all_of(piece.supports, [&](VyrCell* face) {
+             return !operands_.MakeSide(static_cast<VyrFace*>(face), point).edge;
+           });
+  };
+  if (!isAway(0.5 * (near + far))) return std::nullopt;
+  far = 0.5 * (near + far);
+  for (int i = 0; i < kHalvings; ++i) {
+    const double middle = 0.5 * (near + far);
+    (isAway(middle) ? far : near) = middle;
+  }
+  VyrMathVector way = piece.curve->EvalFirstDerivative({far, piece.curve}) * (end == 0 ? -1 : 1);
+  VyrTraceNode ends[2];
+  ends[0].point = piece.curve->EvalPoint({far, piece.curve});
+  ends[1].point = target;
+  VyrMathVector chord = ends[1].point - ends[0].point;
+  way.Normalize();
+  chord.Normalize();
+  ends[0].tangent = way;
+  ends[1].tangent = chord * (2 * (way * chord)) - way;
+  VyrSurface* const surfaces[] = {piece.pcurves[0]->GetSurface(), piece.pcurves[1]->GetSurface()};
+  for (const int k : {0, 1}) {
+    const VyrSurParam start =
+        piece.pcurves[k]->EvalSurParam(piece.curve->ConvertParam({far, piece.curve}, piece.pcurves[k]));
+    Lay(*surfaces[k], start, 2 * k, ends[0]);
+    Lay(*surfaces[k], GetParamNear(*surfaces[k], target, start), 2 * k, ends[1]);
+  }
+  VyrEdgeCurve* const curve = VyrMakeEdgeCurve(factory_, surfaces[0], surfaces[1], {ends[0], ends[1]});
+  if (!curve || curve->GetGap() > resolution_) return std::nullopt;
+  return Detour{number, end, to, far, curve};
+}
+
+void VyrThinWedges::Take(const Detour& detour) {
+  Piece& piece = pieces_[detour.piece];
+  Piece way = piece;
+  const VyrMathPoint point = piece.curve->EvalPoint({detour.from, piece.curve});
+  const int node = nodes_.AddApart(point, operands_.MakeSide(static_cast<VyrFace*>(piece.supports[0]), point),
+                                   operands_.MakeSide(static_cast<VyrFace*>(piece.supports[1]), point));
+  (detour.end == 0 ? piece.from : piece.to) = detour.from;
+  const int left = std::exchange(piece.nodes[detour.end], node);
+  way.curve = detour.curve;
+  const VyrCrvLimits limits = way.curve->GetLimits();
+  way.from = limits.GetLow().GetParam();
+  way.to = limits.GetHigh().GetParam();
+  way.nodes[0] = node;
+  way.nodes[1] = detour.to;
+  for (const int k : {0, 1}) way.pcurves[k] = way.curve->GetPCurve(piece.pcurves[k]->GetSurface());
+  pieces_.Append(way);
+  const auto endsThere = [&](const Piece& one) { return !one.isDropped && std::ranges::count(one.nodes, left) > 0; };
+  if (left != detour.to && std::ranges::none_of(pieces_, endsThere)) nodes_.Unite(detour.to, left);
+}
