@@ -4,12 +4,14 @@
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrFaceMesher.h"
+#include "VyrFlatTriangles.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
 #include "VyrLoop.h"
 #include "VyrLump.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
+#include "VyrTolerance.h"
 #include "VyrTopData.h"
 #include "VyrVertex.h"
 #include "VyrVolume.h"
@@ -70,6 +72,7 @@ private:
         owners_.push_back(face);
       }
     }
+    flats_.Drop();
     return true;
   }
 
@@ -96,7 +99,7 @@ private:
     exact_.GetAllCells(exactEdges, 1);
     for (VyrCell* cell : exactEdges) {
       auto* edge = static_cast<VyrEdge*>(cell);
-      const std::vector<int> line = GetLine(edge);
+      const std::vector<int> line = flats_.Refine(GetLine(edge));
       for (std::size_t i = 1; i < line.size(); ++i) {
         const auto found = edges.find(std::minmax(line[i - 1], line[i]));
         if (found == edges.end()) continue;
@@ -216,6 +219,7 @@ private:
   std::map<std::pair<const void*, int>, int> shared_;  // only looked up, never walked
   std::vector<std::vector<int>> triangles_;
   std::vector<VyrFace*> owners_;
+  VyrFlatTriangles flats_{points_, triangles_, owners_, exact_.GetTolerance().GetResolution()};
   VyrBody *faceMaker_ = nullptr, *result_ = nullptr;
   std::unordered_map<const VyrCell*, VyrListPtrVyrGeometry> pieces_;
 };

@@ -175,12 +175,6 @@ void CutTips(VyrEdge* edge, VyrBody* body, VyrTopData& data) {
 
 }  // namespace
 
-void VyrDropFlatTriangles(VyrBody* body, VyrTopData& data) {
-  VyrListPtrVyrCell faces;
-  body->GetAllCells(faces, 2);
-  for (VyrCell* const face : faces) DropIfFlat(static_cast<VyrFace*>(face), body, data);
-}
-
 void VyrDropCutSlivers(VyrBody* body, const VyrBody& cutting, VyrTopData& data) {
   const double reach = VyrContactNodes::kReach * body->GetTolerance().GetResolution();
   VyrTopologicalOperator op(body->GetFactory(), &data, body);

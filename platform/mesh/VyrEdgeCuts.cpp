@@ -88,22 +88,35 @@ std::unique_ptr<VyrKroEdgeTess> VyrEdgeCuts::Cut(VyrEdge* edge) {
   if (places.empty() || !first || !last) return nullptr;
   if (!IsFitted(edge)) places = CutForBorders(edge, *curve, std::move(places));
 
-  VyrCrvParam start, end;
-  edge->GetEndParams(start, end);
-  if (end < start) std::reverse(places.begin(), places.end());
+  VyrCrvParam from, to;
+  edge->GetEndParams(from, to);
+  if (to < from) std::reverse(places.begin(), places.end());
   // The vertex is one place for all cells that meet there. A break of the curve may lie right beside it.
   const double resolution = edge->GetTolerance().GetResolution();
-  std::vector<VyrMathPoint> points{first->GetMathPoint()};
+  const auto settle = [&](const VyrMathPoint& point, const VyrCell& on) {
+    return fitting_ ? fitting_->Settle(point, on) : point;
+  };
+  const VyrMathPoint end = settle(last->GetMathPoint(), *last);
+  std::vector<VyrMathPoint> points{settle(first->GetMathPoint(), *first)};
   std::vector<VyrCrvParam> params{VyrCrvParam(places.front(), curve)};
   for (std::size_t i = 1; i + 1 < places.size(); ++i) {
     const VyrCrvParam at(places[i], curve);
-    const VyrMathPoint point = curve->EvalPoint(at);
-    if (std::min(point.DistanceTo(points.back()), point.DistanceTo(last->GetMathPoint())) <= resolution) continue;
+    const VyrMathPoint point = settle(curve->EvalPoint(at), *edge);
+    if (std::min(point.DistanceTo(points.back()), point.DistanceTo(end)) <= resolution) continue;
     points.push_back(point);
     params.push_back(at);
   }
-  points.push_back(last->GetMathPoint());
+  points.push_back(end);
   params.push_back(VyrCrvParam(places.back(), curve));
+  // What lies on the chord without it makes a triangle without width.
+  for (std::size_t i = 1; fitting_ && i + 1 < points.size();) {
+    if (DistanceMinToSegment(points[i], points[i - 1], points[i + 1]) > resolution) {
+      ++i;
+    } else {
+      points.erase(points.begin() + i);
+      params.erase(params.begin() + i);
+    }
+  }
   return std::make_unique<VyrKroEdgeTess>(std::move(points), std::move(params));
 }
 
@@ -144,15 +157,6 @@ VyrEdgeCuts::Places VyrEdgeCuts::FindFittingPlaces(VyrEdge* edge) const {
     self(self, middle, to, sag);
   };
   for (std::size_t i = 1; i < stops.size(); ++i) add(add, stops[i - 1], stops[i], fitting_->GetRoom());
-  // A place close to another one may lie on the chord without it, and make a triangle without width.
-  for (std::size_t i = 1; i + 1 < places.size();) {
-    const double distance = DistanceMinToSegment(eval(places[i]), eval(places[i - 1]), eval(places[i + 1]));
-    if (distance > resolution) {
-      ++i;
-    } else {
-      places.erase(places.begin() + i);
-    }
-  }
   return places;
 }
 

@@ -136,6 +136,7 @@ int VyrFaceMesher::AddPlace(const VyrFaceBorderPoint& at) {
   if (point < static_cast<int>(places_.size())) return point;
   places_.resize(point + 1);
   places_[point].at = at;
+  places_[point].onSurface = cuts_.GetFitting() ? surface_->EvalPoint({at.uv.GetX(), at.uv.GetY()}) : at.point;
   VyrMathVector normal;
   if (!isPlane_ && surface_->EvalNormal({at.uv.GetX(), at.uv.GetY()}, normal)) places_[point].normal = normal;
   return point;
@@ -147,9 +148,11 @@ int VyrFaceMesher::AddInnerPlace(const VyrMathPoint2D& uv, int triangle) {
   if (point < 0) return -1;
   VyrFaceBorderPoint at;
   at.uv = uv;
-  at.point = surface_->EvalPoint({uv.GetX(), uv.GetY()});
+  const VyrMathPoint onSurface = surface_->EvalPoint({uv.GetX(), uv.GetY()});
+  at.point = cuts_.GetFitting() ? cuts_.GetFitting()->Settle(onSurface, *face_) : onSurface;
   places_.resize(point + 1);
   places_[point].at = at;
+  places_[point].onSurface = onSurface;
   VyrMathVector normal;
   if (!isPlane_ && surface_->EvalNormal({uv.GetX(), uv.GetY()}, normal)) places_[point].normal = normal;
   return point;
@@ -223,7 +226,9 @@ void VyrFaceMesher::FitSides(const std::vector<VyrFittingSides::Side>& sides) {
   for (const auto& [start, end] : sides) {
     if (!(start == end) || !find(start).empty()) continue;
     const int place = AddFittingCorner(start);
-    if (place >= 0) corners.Insert(&inner.emplace_back(place), start);
+    if (place < 0) continue;
+    places_[place].at.point = start;
+    corners.Insert(&inner.emplace_back(place), start);
   }
   for (const auto& [start, end] : sides) {
     const std::vector<int> from = find(start), to = find(end);
@@ -235,9 +240,16 @@ void VyrFaceMesher::FitSides(const std::vector<VyrFittingSides::Side>& sides) {
         if (distance < least) least = distance, best[0] = a, best[1] = b;
       }
     }
-    // The side to a pole is a meridian, but a line to that place in the parameter plane may run aslant.
-    const auto isAtPole = [&](int place) { return places_[place].at.freeDirection != 0; };
-    if (best[0] != best[1] && std::ranges::none_of(best, isAtPole)) triangulation_.AddInnerSegment(best[0], best[1]);
+    // The side to a pole is a meridian, and ends above its start in the parameter plane.
+    const auto settle = [&](int place, int other) {
+      VyrFaceBorderPoint at = places_[place].at;
+      if (at.freeDirection == 0) return place;
+      at.uv = GetUVTowards(place, places_[other].at.uv);
+      return AddPlace(at);
+    };
+    if (best[0] == best[1] || (places_[best[0]].at.freeDirection != 0 && places_[best[1]].at.freeDirection != 0))
+      continue;
+    triangulation_.AddInnerSegment(settle(best[0], best[1]), settle(best[1], best[0]));
   }
 }
 
@@ -305,7 +317,7 @@ double VyrFaceMesher::GetDistanceBeside(const VyrMathPoint2D& uv, const VyrMathP
 }
 
 VyrFaceMesher::Split VyrFaceMesher::JudgeSide(int a, int b) {
-  const VyrMathPoint &from = places_[a].at.point, &to = places_[b].at.point;
+  const VyrMathPoint &from = places_[a].onSurface, &to = places_[b].onSurface;
   const double length = from.DistanceTo(to);
   const VyrMathPoint2D start = GetUVTowards(a, places_[b].at.uv), way = GetUVTowards(b, start) - start;
   if (length <= 2 * resolution_) {
@@ -341,15 +353,34 @@ VyrFaceMesher::Split VyrFaceMesher::JudgeSide(int a, int b) {
   return split;
 }
 
-VyrFaceMesher::Split VyrFaceMesher::JudgeMiddle(const int corners[3]) {
+VyrMathPoint2D VyrFaceMesher::GetMiddle(const int corners[3]) const {
   VyrMathPoint2D middle;
   for (int i = 0; i < 3; ++i) {
     const VyrMathPoint2D others = places_[corners[(i + 1) % 3]].at.uv + places_[corners[(i + 2) % 3]].at.uv;
     middle = middle + GetUVTowards(corners[i], others * 0.5) * (1.0 / 3);
   }
+  return middle;
+}
+
+// A triangle of the other mesh stays as it is, and so does a part of one.
+bool VyrFaceMesher::IsFitting(const VyrPlanarTriangulation::Triangle& triangle) const {
+  if (!isFitted_) return false;
+  if (std::ranges::all_of(triangle.sides, &VyrPlanarTriangulation::Triangle::Side::isFixed)) return true;
+  const VyrMathPoint2D uv = GetMiddle(triangle.corners);
+  const VyrMathPoint onSurface = surface_->EvalPoint({uv.GetX(), uv.GetY()}),
+                     settled = cuts_.GetFitting()->Settle(onSurface, *face_);
+  const auto get = [&](int i) { return places_[triangle.corners[i]].at.point; };
+  const VyrMathVector normal = (get(1) - get(0)) ^ (get(2) - get(0));
+  return !(settled == onSurface) &&
+         std::abs((settled - get(0)) * normal) <= face_->GetTolerance().GetLengthTolerance() * normal.Norm();
+}
+
+VyrFaceMesher::Split VyrFaceMesher::JudgeMiddle(const int corners[3]) {
+  const VyrMathPoint2D middle = GetMiddle(corners);
   VyrPolyPointTriangleDistance distance(resolution_, resolution_);
   const VyrMathPoint point = surface_->EvalPoint({middle.GetX(), middle.GetY()});
-  if (distance.Run(point, places_[corners[0]].at.point, places_[corners[1]].at.point, places_[corners[2]].at.point)) {
+  if (distance.Run(point, places_[corners[0]].onSurface, places_[corners[1]].onSurface,
+                   places_[corners[2]].onSurface)) {
     return {};
   }
   return {std::sqrt(distance.GetSquaredDistance()) / settings_.GetSag(), middle};
@@ -359,8 +390,7 @@ VyrFaceMesher::Split VyrFaceMesher::JudgeMiddle(const int corners[3]) {
 VyrFaceMesher::Split VyrFaceMesher::Judge(int triangle) {
   const VyrPlanarTriangulation::Triangle here = triangulation_.GetTriangles()[triangle];
   Split worst;
-  // A triangle of the other mesh stays as it is.
-  if (isFitted_ && std::ranges::all_of(here.sides, &VyrPlanarTriangulation::Triangle::Side::isFixed)) return worst;
+  if (IsFitting(here)) return worst;
   for (int i = 0; i < 3; ++i) {
     if (here.sides[i].isFixed) continue;
     const Split split = JudgeSide(here.corners[i], here.corners[(i + 1) % 3]);

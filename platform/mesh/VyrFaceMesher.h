@@ -32,7 +32,8 @@ private:
   // A point of the triangulation with what the limits need to know.
   struct Place {
     VyrFaceBorderPoint at;
-    VyrMathVector normal;  // null where there is none
+    VyrMathPoint onSurface;  // beside the point itself where that was fitted to another mesh
+    VyrMathVector normal;    // null where there is none
   };
   struct Split {
     double excess = 0;  // how many times a limit is exceeded, 1 at the limit
@@ -54,6 +55,8 @@ private:
   int AddInnerPlace(const VyrMathPoint2D& uv, int triangle);
   bool IsInside(int triangle) const { return triangulation_.GetTriangles()[triangle].winding != 0; }
   Split Judge(int triangle);
+  bool IsFitting(const VyrPlanarTriangulation::Triangle& triangle) const;
+  VyrMathPoint2D GetMiddle(const int corners[3]) const;
   double GetDistanceBeside(const VyrMathPoint2D& uv, const VyrMathPoint& point, const VyrMathPoint& place) const;
   Split JudgeSide(int a, int b);
   Split JudgeMiddle(const int corners[3]);

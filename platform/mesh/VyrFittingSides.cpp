@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrCone.h"
@@ -16,6 +17,7 @@
 #include "VyrFaceTree.h"
 #include "VyrHashTable.h"
 #include "VyrMathConstants.h"
+#include "VyrPlane.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
@@ -26,9 +28,42 @@ namespace {
 constexpr double kShareOfResolution = 0.1;
 constexpr double kRoomInSags = 4;
 
-// Surfaces whose facets are strips from border to border. Two meshes of a ball have room between their corners anyhow.
-bool HasStrips(const VyrSurface& surface) {
+bool IsFitting(const VyrSurface& surface) {
   return surface.IsATypeOf(VyrCylinder::kTypeId) || surface.IsATypeOf(VyrCone::kTypeId);
+}
+
+double GetDistance(const VyrSurface& surface, const VyrMathPoint& point) {
+  VyrSurParam at;
+  return surface.GetParam(point, at) ? surface.EvalPoint(at).DistanceTo(point) : VyrMathInfinite;
+}
+
+// A face itself, or those around an edge or a vertex.
+VyrListPtrVyrCell GetFacesAt(const VyrCell& cell, const VyrBody* body) {
+  VyrListPtrVyrCell faces{const_cast<VyrCell*>(&cell)};
+  for (int dimension = cell.GetDimension(); dimension < 2; ++dimension) {
+    VyrListPtrVyrCell upper;
+    for (const VyrCell* const one : faces) one->GetBoundedCells(body, upper);
+    faces = VyrListPtrVyrCell();
+    for (VyrCell* const one : upper) faces.AppendIfAbsent(one);
+  }
+  return faces;
+}
+
+// Whether a triangle, or what became of some, nowhere leaves a surface by more than the room.
+bool IsCovering(const VyrFace& triangle, const VyrSurface& surface, double room) {
+  constexpr double kLeastCosine = 0.9;
+  const auto isNear = [&](const VyrMathPoint& point) { return GetDistance(surface, point) <= room; };
+  if (!triangle.IsFlat()) return false;
+  VyrSurParam inside, at;
+  VyrMathVector normal, there;
+  if (!triangle.GetInnerParam(inside)) return false;
+  const VyrMathPoint middle = triangle.GetSurface()->EvalPoint(inside);
+  return isNear(middle) && surface.GetParam(middle, at) && surface.EvalNormal(at, there) &&
+         triangle.EvalNormal(inside, normal) && std::abs(normal * there) >= kLeastCosine &&
+         std::ranges::all_of(VyrCellsOf<VyrEdge>(&triangle), [&](const VyrEdge* side) {
+           const VyrMathPoint start = side->GetStartVertex()->GetMathPoint();
+           return isNear(start) && isNear(start + (side->GetEndVertex()->GetMathPoint() - start) * 0.5);
+         });
 }
 }  // namespace
 
@@ -48,15 +83,26 @@ public:
   }
 
   void Read(const VyrListPtrVyrCell& triangles) {
-    VyrCellHashTable seen;
+    VyrCellHashTable covering, seen;
+    if (const auto cover = into_.covers_.find(&face_); cover != into_.covers_.end()) {
+      for (const VyrFace* const triangle : cover->second.triangles) {
+        VyrListPtrVyrCell cells;
+        triangle->GetAllCells(cells);
+        covering.Insert(cells);
+      }
+    }
     for (const VyrCell* const triangle : triangles) {
       for (VyrEdge* const side : VyrCellsOf<VyrEdge>(triangle)) {
         if (!seen.Insert(side)) continue;
-        const VyrMathPoint start = side->GetStartVertex()->GetMathPoint(), end = side->GetEndVertex()->GetMathPoint();
-        const bool isStartOn = GetDistance(start) <= reach_, isEndOn = GetDistance(end) <= reach_;
-        if (isStartOn && isEndOn) AddSide(start, end);
-        if (isStartOn && seen.Insert(side->GetStartVertex())) AddCorner(start);
-        if (isEndOn && seen.Insert(side->GetEndVertex())) AddCorner(end);
+        const auto isOn = [&](VyrVertex* corner) {
+          return covering.Contains(corner) || GetDistance(surface_, corner->GetMathPoint()) <= reach_;
+        };
+        VyrVertex *const start = side->GetStartVertex(), *const end = side->GetEndVertex();
+        const bool isStartOn = isOn(start), isEndOn = isOn(end);
+        if (isStartOn && isEndOn) AddSide(start->GetMathPoint(), end->GetMathPoint());
+        for (VyrVertex* const corner : {start, end}) {
+          if ((corner == start ? isStartOn : isEndOn) && seen.Insert(corner)) AddCorner(corner->GetMathPoint());
+        }
       }
     }
   }
@@ -67,10 +113,6 @@ private:
     VyrMathBox box;
   };
 
-  double GetDistance(const VyrMathPoint& point) const {
-    VyrSurParam at;
-    return surface_.GetParam(point, at) ? surface_.EvalPoint(at).DistanceTo(point) : VyrMathInfinite;
-  }
   bool IsInside(const VyrMathPoint& point) const {
     VyrSurParam at;
     return surface_.GetParam(point, at) && VyrLocateInFace(&face_, at).position == -1;
@@ -79,24 +121,31 @@ private:
   void AddCorner(const VyrMathPoint& corner) {
     bool isOnBorder = false;
     for (const auto& [edge, box] : border_) {
-      if (!box.IsIntersecting({corner, corner}, reach_)) continue;
+      if (!box.IsIntersecting({corner, corner}, into_.room_)) continue;
       const VyrCrvParam foot = VyrFindFootOn(*edge, corner);
-      if (edge->GetCurve()->EvalPoint(foot).DistanceTo(corner) > reach_) continue;
+      if (!IsOn(*edge, foot, corner)) continue;
       into_.cuts_[edge].push_back(foot.GetParam());
       isOnBorder = true;
     }
     if (!isOnBorder && IsInside(corner)) into_.sides_[&face_].push_back({corner, corner});
   }
 
+  // Whether a point is what becomes of another one on a border edge.
+  bool IsOn(const VyrEdge& edge, const VyrCrvParam& at, const VyrMathPoint& point) const {
+    const VyrMathPoint place = edge.GetCurve()->EvalPoint(at);
+    const double distance = place.DistanceTo(point);
+    return distance <= reach_ || (distance <= into_.room_ && into_.Settle(place, edge).DistanceTo(point) <= reach_);
+  }
+
   // Parted where it passes the border.
   void AddSide(const VyrMathPoint& start, const VyrMathPoint& end) {
-    const double distance = GetDistance(start + (end - start) * 0.5);
+    const double distance = GetDistance(surface_, start + (end - start) * 0.5);
     if (distance > into_.room_) return;
     std::vector<double> stops{0, 1};
     const VyrMathBox box(start, end);
     for (const auto& [edge, around] : border_) {
       double at = 0;
-      if (distance > reach_ || !box.IsIntersecting(around, reach_) || !FindCrossing(*edge, start, end, at)) continue;
+      if (!box.IsIntersecting(around, into_.room_) || !FindCrossing(*edge, start, end, at)) continue;
       stops.push_back(at);
       into_.cuts_[edge].push_back(VyrFindFootOn(*edge, start + (end - start) * at).GetParam());
     }
@@ -125,7 +174,8 @@ private:
       if (isThere) break;
     }
     const double length = way.Norm(), fromEnd = std::min(at, 1 - at) * length;
-    return fromEnd > reach_ && VyrGetDistanceFrom(edge, start + way * at) <= reach_;
+    const VyrMathPoint place = start + way * at;
+    return fromEnd > reach_ && IsOn(edge, VyrFindFootOn(edge, place), place);
   }
 
   VyrFittingSides& into_;
@@ -135,20 +185,80 @@ private:
   std::vector<Border> border_;
 };
 
+// The nearest point on all planes there, as far as these are not one.
+VyrMathPoint VyrFittingSides::Settle(const VyrMathPoint& point, const VyrCell& cell) const {
+  constexpr double kLeastSine = 0.02, kMostRooms = 3;
+  std::vector<VyrMathVector> normals;  // square to each other
+  VyrMathVector way;
+  const auto add = [&](const VyrMathPoint& origin, VyrMathVector normal) {
+    double height = (origin - point) * normal;
+    for (const VyrMathVector& known : normals) {
+      const double along = known * normal;
+      height -= along * (way * known);
+      normal = normal - known * along;
+    }
+    const double length = normal.Norm();
+    if (normals.size() == 3 || length < kLeastSine) return;
+    normals.push_back(normal * (1 / length));
+    way = way + normals.back() * (height / length);
+  };
+  VyrListPtrVyrCell bare;
+  for (VyrCell* const face : GetFacesAt(cell, body_)) {
+    const auto cover = covers_.find(static_cast<const VyrFace*>(face));
+    bool isCovered = false;
+    for (const int i : cover == covers_.end() ? std::vector<int>() : cover->second.tree.Find({point, point}, room_)) {
+      const VyrFace& triangle = *cover->second.triangles[i];
+      const VyrMathPlane& plane = VyrAs<VyrPlane>(triangle.GetSurface())->GetMathPlane();
+      VyrSurParam at;
+      if (plane.DistanceTo(point) > room_ || !triangle.GetSurface()->GetParam(plane.Project(point), at) ||
+          VyrLocateInFace(&triangle, at).position == 1) {
+        continue;
+      }
+      add(plane.GetOrigin(), plane.GetNormal());
+      isCovered = true;
+    }
+    if (!isCovered) bare.Append(face);
+  }
+  if (normals.empty()) return point;
+  for (const VyrCell* const face : bare) {
+    const VyrSurface& surface = *static_cast<const VyrFace*>(face)->GetSurface();
+    VyrSurParam at;
+    VyrMathVector normal;
+    if (surface.GetParam(point, at) && surface.EvalNormal(at, normal)) add(surface.EvalPoint(at), normal);
+  }
+  return way.Norm() <= kMostRooms * room_ ? point + way : point;
+}
+
 VyrFittingSides::VyrFittingSides(const VyrBody& exact, const VyrBody& triangles, double sag)
-    : room_(kRoomInSags * sag) {
+    : body_(&exact), room_(kRoomInSags * sag) {
   const auto own = VyrFaceTree::Get(VyrCellsOf<VyrFace>(&exact)),
              their = VyrFaceTree::Get(VyrCellsOf<VyrFace>(&triangles));
   std::vector<VyrListPtrVyrCell> near(own->GetNbFaces());
-  own->GetTree().VisitPairs(their->GetTree(), exact.GetTolerance().GetResolution(), [&](int i, int k) {
-    if (HasStrips(*own->GetFace(i)->GetSurface())) near[i].Append(their->GetFace(k));
+  std::vector<bool> isAsked(own->GetNbFaces());
+  for (int i = 0; i < own->GetNbFaces(); ++i) {
+    isAsked[i] = IsFitting(*own->GetFace(i)->GetSurface()) && VyrFaceBorder::Find(own->GetFace(i));
+  }
+  own->GetTree().VisitPairs(their->GetTree(), room_, [&](int i, int k) {
+    if (isAsked[i]) near[i].Append(their->GetFace(k));
     return true;
   });
+  for (int i = 0; i < own->GetNbFaces(); ++i) FindCover(*own->GetFace(i), near[i]);
   for (int i = 0; i < own->GetNbFaces(); ++i) {
-    const VyrFace* const face = own->GetFace(i);
-    if (near[i].Size() && VyrFaceBorder::Find(face)) Reader(*this, *face).Read(near[i]);
+    if (near[i].Size()) Reader(*this, *own->GetFace(i)).Read(near[i]);
   }
   for (auto& [edge, cuts] : cuts_) std::ranges::sort(cuts);
+}
+
+void VyrFittingSides::FindCover(const VyrFace& face, const VyrListPtrVyrCell& near) {
+  std::vector<const VyrFace*> triangles;
+  std::vector<VyrMathBox> boxes;
+  for (VyrCell* const cell : near) {
+    const auto* const triangle = static_cast<const VyrFace*>(cell);
+    if (!IsCovering(*triangle, *face.GetSurface(), room_)) continue;
+    triangles.push_back(triangle);
+    triangle->GetBoundingBox(boxes.emplace_back());
+  }
+  if (!triangles.empty()) covers_[&face] = {std::move(triangles), VyrBoxTree(boxes)};
 }
 
 const std::vector<double>& VyrFittingSides::GetCuts(const VyrEdge* edge) const {

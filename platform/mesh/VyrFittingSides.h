@@ -2,15 +2,19 @@
 #include <unordered_map>
 #include <vector>
 
+#include "VyrBoxTree.h"
 #include "VyrForward.h"
 #include "VyrMathPoint.h"
 
-// Where triangles of another body stand for cylinders and cones of an exact body. Its mesh takes over their corners
-// there, and sides that leave the surface by little more than the sag: two meshes of one surface, each with corners of
-// its own, cross again and again at flat angles.
+// Where triangles of another body stand for round faces of an exact body. Its mesh takes over their corners there, and
+// sides that leave the surface by little more than the sag: two meshes of one surface, each with corners of its own,
+// cross again and again at flat angles. Between these its own points lie on the other triangles, too.
 class VyrFittingSides {
 public:
   VyrFittingSides(const VyrBody& exact, const VyrBody& triangles, double sag);
+
+  // Where a point on a cell comes to lie: on the triangles that stand for faces there, and on the other faces.
+  VyrMathPoint Settle(const VyrMathPoint& point, const VyrCell& cell) const;
 
   // Parameters on its curve, in rising order.
   const std::vector<double>& GetCuts(const VyrEdge* edge) const;
@@ -25,8 +29,17 @@ public:
 
 private:
   class Reader;
+  // The triangles that nowhere leave the surface by more than the room.
+  struct Cover {
+    std::vector<const VyrFace*> triangles;
+    VyrBoxTree tree;
+  };
 
+  void FindCover(const VyrFace& face, const VyrListPtrVyrCell& near);
+
+  const VyrBody* body_;
   double room_;
+  std::unordered_map<const VyrFace*, Cover> covers_;
   std::unordered_map<const VyrEdge*, std::vector<double>> cuts_;
   std::unordered_map<const VyrFace*, std::vector<Side>> sides_;
 };

@@ -3,7 +3,6 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCreatePolyBody.h"
-#include "VyrCutSlivers.h"
 #include "VyrCylinder.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -142,7 +141,6 @@ int VyrPolyTopOper::RunOperator() {
     prepared.Add(inputs[i]);
     if (!inputs[i]) continue;
     ReportInnerCells(*inputs[i], *journal);
-    VyrDropFlatTriangles(inputs[i], data);
   }
   if (MergesFlushFaces()) {
     const VyrFlushFaces flush(inputs[1], inputs[2], GetNamedCells());

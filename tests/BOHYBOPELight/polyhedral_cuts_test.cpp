@@ -48,6 +48,12 @@ protected:
     const VyrTessSettings settings(0.1, VyrMathInfinite, VyrPIBY4);
     return isPolyhedral ? Keep(VyrCreatePolyBody(factory_, &data_, exact, settings)) : exact;
   }
+  VyrBody* Trim(VyrBody* first, VyrBody* second, VyrHybSelectionMode side) {
+    const std::unique_ptr<VyrHybTrim> trim(
+        VyrCreateTopTrimShell(factory_, NewData(), first, second, side, NO_EXTRAPOLATION));
+    trim->Run();
+    return Keep(trim->GetResult());
+  }
   // The error, or how large the result is. The journal leads from no face of what was cut to anything else.
   std::string Try(const Cut& make, const VyrListPtrVyrBody& bodies, int nbCut) {
     const std::unique_ptr<VyrHybOperatorImp> op(make(bodies[1], bodies[2]));
@@ -97,10 +103,7 @@ TEST_F(PolyhedralCuts, UnitePipesOfOneRadius) {
                                                                                                along, kLength);
   double volume = 0;
   for (const VyrHybSelectionMode side : {POSITIVE_POSITIVE_SIDE, NEGATIVE_NEGATIVE_SIDE}) {
-    const std::unique_ptr<VyrHybTrim> trim(
-        VyrCreateTopTrimShell(factory_, NewData(), pipe, arm, side, NO_EXTRAPOLATION));
-    trim->Run();
-    volume += MeasureVolume(Keep(trim->GetResult()));
+    volume += MeasureVolume(Trim(pipe, arm, side));
   }
   const double whole = MeasureVolume(pipe) + MeasureVolume(arm);
   EXPECT_NEAR(volume, whole, 1e-4 * whole);
@@ -112,15 +115,9 @@ TEST_F(PolyhedralCuts, CutANotchBelowAPin) {
     return Make([=](VyrGeoFactory& f) { return MakeFreeShells(MakeCylinder(f, VyrMathAxis(foot), radius, height)); },
                 true);
   };
-  const auto trim = [&](VyrBody* first, VyrBody* second, VyrHybSelectionMode side) {
-    const std::unique_ptr<VyrHybTrim> op(
-        VyrCreateTopTrimShell(factory_, NewData(), first, second, side, NO_EXTRAPOLATION));
-    op->Run();
-    return Keep(op->GetResult());
-  };
   VyrBody* const plate = Make([](VyrGeoFactory& f) { return MakeFreeShells(MakeBox(f, {0, 0, 0}, 60, 40, 3)); }, true);
-  VyrBody* const body = trim(plate, makePin({26.5, 1, 3}, 0.5, 5), NEGATIVE_NEGATIVE_SIDE);
-  EXPECT_EQ(FindFaults(trim(body, makePin({30, 0, 0}, 4, 3), NEGATIVE_POSITIVE_SIDE)), "");
+  VyrBody* const body = Trim(plate, makePin({26.5, 1, 3}, 0.5, 5), NEGATIVE_NEGATIVE_SIDE);
+  EXPECT_EQ(FindFaults(Trim(body, makePin({30, 0, 0}, 4, 3), NEGATIVE_POSITIVE_SIDE)), "");
 }
 
 // One crossing of the ledge's border with the wall is taken for that with the diagonal of the wall, which comes by
@@ -170,21 +167,15 @@ protected:
       return Keep(MakeFreeShells(isCone ? MakeCone(*factory_, axis, radius * (1 - from / 60), 60 - from)
                                         : MakeCylinder(*factory_, axis, radius, to - from)));
     };
-    const auto trim = [&](VyrBody* first, VyrBody* second, VyrHybSelectionMode side) {
-      const std::unique_ptr<VyrHybTrim> op(
-          VyrCreateTopTrimShell(factory_, NewData(), first, second, side, NO_EXTRAPOLATION));
-      op->Run();
-      return Keep(op->GetResult());
-    };
     VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-12, -12, 0}, 24, 24, 20)));
-    VyrBody *hollow = trim(block, makePart(-5, 25, 0), NEGATIVE_POSITIVE_SIDE), *pin = makePart(low, high, turn);
+    VyrBody *hollow = Trim(block, makePart(-5, 25, 0), NEGATIVE_POSITIVE_SIDE), *pin = makePart(low, high, turn);
     const double volume = MeasureVolume(hollow) + MeasureVolume(pin), area = MeasureArea(pin);
     VyrBody*& triangles = isHolePolyhedral ? hollow : pin;
     triangles = Keep(VyrCreatePolyBody(factory_, &data_, triangles, VyrTessSettings(sag, VyrMathInfinite, VyrPIBY4)));
-    VyrBody* const both = trim(hollow, pin, NEGATIVE_NEGATIVE_SIDE);
+    VyrBody* const both = Trim(hollow, pin, NEGATIVE_NEGATIVE_SIDE);
     EXPECT_NEAR(MeasureVolume(both), volume, sag * area);
     EXPECT_EQ(FindFaults(both), "");
-    EXPECT_EQ(FindFaults(trim(hollow, pin, NEGATIVE_POSITIVE_SIDE)), "");
+    EXPECT_EQ(FindFaults(Trim(hollow, pin, NEGATIVE_POSITIVE_SIDE)), "");
   }
 };
 
@@ -196,6 +187,31 @@ TEST_F(PinsInTheirHoles, Cylinders) {
 TEST_F(PinsInTheirHoles, Cones) {
   Check({true, false, 6.5, 5, 0.02, 5, 60});
   Check({true, true, 2, 5, 0.02, 5, 60});
+}
+
+// A bore ends where the pin meets triangles of its wall. The mouths lie on these, not beside them on the round wall: a
+// dowel would cross the slit between.
+TEST_F(PinsInTheirHoles, TakeADowelThroughABore) {
+  constexpr double kRadius = 3, kBore = 2, kHeight = 8;
+  const auto makePin = [&](const VyrMathPoint& from, const VyrMathVector& x, const VyrMathVector& along, double radius,
+                           double length) {
+    return Keep(MakeFreeShells(MakeCylinder(*factory_, {from, x, along ^ x, along}, radius, length)));
+  };
+  const auto turned = [](const VyrMathVector& x, const VyrMathVector& y, double by) {
+    return x * std::cos(by) + y * std::sin(by);
+  };
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-5, -5, 0}, 10, 10, kHeight)));
+  VyrBody* const hole = makePin({0, 0, -1}, kX, kZ, kRadius, kHeight + 2);
+  VyrBody* const hollow = Keep(VyrCreatePolyBody(factory_, &data_, Trim(block, hole, NEGATIVE_POSITIVE_SIDE),
+                                                 VyrTessSettings(0.003, VyrMathInfinite, VyrPIBY4)));
+  const VyrMathPoint left(-5, 0, kHeight / 2);
+  VyrBody* const pin = Trim(makePin(VyrMathO, turned(kX, kY, 3.4), kZ, kRadius, kHeight),
+                            makePin(left, turned(kY, kZ, 2.6), kX, kBore, 10), NEGATIVE_POSITIVE_SIDE);
+  VyrBody* const bored = Trim(hollow, pin, NEGATIVE_NEGATIVE_SIDE);
+  VyrBody* const full =
+      Trim(bored, makePin({-4, 0, kHeight / 2}, turned(kY, kZ, 1), kX, kBore, 8), NEGATIVE_NEGATIVE_SIDE);
+  EXPECT_EQ(FindFaults(full), "");
+  EXPECT_NEAR(MeasureVolume(full), 100 * kHeight, 0.1);
 }
 
 // A pipe that comes through the wall of a wider one touches it at its bottom: the border of the wall passes there

@@ -1,0 +1,35 @@
+#pragma once
+#include <map>
+#include <vector>
+
+#include "VyrForward.h"
+#include "VyrMathPoint.h"
+
+// Takes triangles out of a mesh of which one corner lies on the side across from it, but for the resolution: that side
+// gives way to the other two, and what else it bounds is parted there.
+class VyrFlatTriangles {
+public:
+  // The owners, one for each triangle, follow them.
+  VyrFlatTriangles(const std::vector<VyrMathPoint>& points, std::vector<std::vector<int>>& triangles,
+                   std::vector<VyrFace*>& owners, double resolution);
+  void Drop();
+
+  // A line of points with those in between for each side that has gone.
+  std::vector<int> Refine(const std::vector<int>& line) const;
+
+private:
+  using Side = std::pair<int, int>;  // the lower number first
+
+  // Which corner lies on the side across from it; -1 when none does.
+  int FindFlatCorner(const std::vector<int>& triangle) const;
+  void Note(int triangle);
+  void DropIfFlat(int triangle);
+
+  const std::vector<VyrMathPoint>& points_;
+  std::vector<std::vector<int>>& triangles_;  // empty ones have gone
+  std::vector<VyrFace*>& owners_;
+  double resolution_;
+  std::map<Side, std::vector<int>> atSides_;
+  std::map<Side, int> between_;
+  std::vector<int> waiting_;  // triangles
+};
