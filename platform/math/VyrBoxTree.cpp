@@ -40,10 +40,10 @@ int VyrBoxTree::Part(int at) const {
     for (VyrMathBox& box : boxes) box.SetEmpty();
     for (const Item* item = from; item != to; ++item) boxes[item >= second].AddInside(item->box);
   }
-  const int children = nodes_[at].children = static_cast<int>(nodes_.size()), before = static_cast<int>(second - from);
+  const int children = static_cast<int>(nodes_.size()), before = static_cast<int>(second - from);
   AddNode(first, before, boxes[0]);
   AddNode(first + before, count - before, boxes[1]);
-  return children;
+  return nodes_[at].children = children;  // now that memory has held out for both
 }
 
 std::vector<VyrMathBox> VyrBoxTree::Arrange(const std::vector<VyrMathBox>& boxes) const {
