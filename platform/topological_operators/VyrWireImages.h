@@ -1,8 +1,10 @@
 #pragma once
+#include <array>
 #include <functional>
 #include <memory>
 #include <optional>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "VyrContactNodes.h"
@@ -104,15 +106,19 @@ private:
   void TakeSteps(VyrDomain* wire);
   // All that there is of its images, in order.
   void FindPieces();
+  // What is known to lie on the faces, as sections are, stays as it is. False when any part of the wire is not.
+  bool TakeOverLinks();
+  struct LyingStep {
+    Piece piece{};
+    std::array<std::pair<VyrContactSide, VyrContactSide>, 2> ends;  // on the wire, on the faces
+  };
+  std::optional<LyingStep> FindLyingStep(int step) const;
   std::vector<int> FindFacesNear(const VyrEdge* edge) const;
   void FindImages(int step);
   void FindImages(int step, const Target& target);
   void AddOwnTracks(const Step& step, VyrSurface* surface, std::vector<Track>& tracks) const;
   void AddProjections(int step, const Target& target, std::vector<Track>& tracks);
   void AddPoint(int step, VyrFace* face, const VyrSurParam& at, double distance);
-  // On the border of the face, where an end of the source is known to lie, though it may be as far from there as joined
-  // sheets are apart.
-  std::optional<VyrFacePlace> FindKnownPlace(int step, double onTrack, const VyrFace* face, const Track& track) const;
   // By the border of the face.
   void CutTrack(int step, VyrFace* face, Track& track);
   int AddNode(int step, double onSource, VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at,

@@ -55,21 +55,6 @@ double ConvertBack(const Pairs& pairs, double y) {
   return ConvertForth(turned, y);
 }
 
-// The edge of the face that the source is known to follow, though it may stray from it by more than the resolution.
-VyrEdge* FindFollowed(VyrEdge& source, const VyrFace* face) {
-  if (!source.HasLyingLinks()) return nullptr;
-  const VyrLyingLinks& links = source.GetLyingLinks();
-  for (int i = 1; const VyrLyingLink* const link = links.GetLink(i); ++i) {
-    if (link->support->GetDimension() == 1 && link->support->IsBounding(face))
-      return static_cast<VyrEdge*>(link->support);
-  }
-  return nullptr;
-}
-
-bool IsOn(const VyrFacePlace& place, const VyrEdge* edge) {
-  return place.vertex ? place.vertex->IsBounding(edge) : place.edge == edge;
-}
-
 }  // namespace
 
 VyrWireImages::VyrWireImages(VyrBody* into, VyrSoftwareConfiguration* configuration, const VyrListPtrVyrFace& faces)
@@ -122,6 +107,7 @@ void VyrWireImages::TakeSteps(VyrDomain* wire) {
 }
 
 void VyrWireImages::FindPieces() {
+  if (layDown_ && TakeOverLinks()) return;
   for (int step = 0; step < static_cast<int>(steps_.size()); ++step) FindImages(step);
   UniteEndsInCorners();
   // Places may have turned out to be one since.
@@ -146,6 +132,93 @@ void VyrWireImages::FindPieces() {
   } else {
     DropStumps();
   }
+}
+
+namespace {
+
+// The cell of the lowest dimension among those that are meant; null for none, and where they are several places.
+template <class IsMeant>
+VyrCell* FindSupport(VyrCell& cell, IsMeant isMeant) {
+  VyrCell* lowest = nullptr;
+  if (!cell.HasLyingLinks()) return lowest;
+  for (int i = 1; const VyrLyingLink* const link = cell.GetLyingLinks().GetLink(i); ++i) {
+    VyrCell* const support = link->support;
+    if (!isMeant(support)) continue;
+    if (lowest && lowest != support && !lowest->IsBounding(support) && !support->IsBounding(lowest)) return nullptr;
+    if (!lowest || support->GetDimension() < lowest->GetDimension()) lowest = support;
+  }
+  return lowest;
+}
+
+}  // namespace
+
+bool VyrWireImages::TakeOverLinks() {
+  std::vector<LyingStep> lying;
+  for (int i = 0; i < static_cast<int>(steps_.size()); ++i) {
+    const std::optional<LyingStep> step = FindLyingStep(i);
+    if (!step) return false;
+    lying.push_back(*step);
+  }
+  for (auto& [piece, ends] : lying) {
+    for (const int end : {0, 1}) {
+      const auto& [source, carrier] = ends[end];
+      const std::vector<int> known = nodes_.FindOn(0, source.vertex);
+      piece.nodes[end] =
+          known.empty() ? nodes_.AddApart(source.vertex->GetMathPoint(), source, carrier) : known.front();
+    }
+    pieces_.push_back(piece);
+  }
+  return true;
+}
+
+std::optional<VyrWireImages::LyingStep> VyrWireImages::FindLyingStep(int number) const {
+  const Step& step = steps_[number];
+  if (takingPart_.Size() == 0) takingPart_.Insert(faces_);
+  const auto findFace = [&](VyrCell* support) -> VyrFace* {
+    VyrListPtrVyrCell beside;
+    support->GetDimension() == 2 ? beside.Append(support) : support->GetBoundedCells(nullptr, beside);
+    const auto face = std::ranges::find_if(beside, [&](const VyrCell* cell) { return takingPart_.Contains(cell); });
+    return face == beside.end() ? nullptr : static_cast<VyrFace*>(*face);
+  };
+  VyrCell* const carrying = FindSupport(*step.edge, findFace);
+  VyrVertex* ends[2];
+  step.edge->GetVertices(ends[0], ends[1]);
+  if (!carrying || !ends[0] || !ends[1] || ends[0] == ends[1]) return std::nullopt;
+  VyrCrvParam first, last;
+  step.edge->GetEndParams(first, last);
+  if (first.GetParam() != step.start) std::swap(ends[0], ends[1]);
+
+  LyingStep lying;
+  Piece& piece = lying.piece;
+  piece.step = number;
+  piece.from = step.start;
+  piece.to = step.end;
+  piece.face = findFace(carrying);
+  if (carrying->GetDimension() == 1) piece.along = static_cast<VyrEdge*>(carrying);
+  // On a ring two ways lead from one end to the other.
+  if (piece.along && piece.along->GetStartVertex() == piece.along->GetEndVertex()) return std::nullopt;
+  piece.curve = piece.along ? piece.along->GetCurve() : step.edge->GetCurve();
+  piece.pcurve = piece.curve->GetPCurve(piece.face->GetSurface());
+  if (!piece.pcurve) return std::nullopt;
+  const auto isBesideFace = [&](const VyrCell* cell) { return cell == piece.face || cell->IsBounding(piece.face); };
+  for (const int end : {0, 1}) {
+    VyrCell* const there = FindSupport(*ends[end], isBesideFace);
+    if (!there) return std::nullopt;
+    const VyrMathPoint point = ends[end]->GetMathPoint();
+    double& at = end == 0 ? piece.start : piece.end;
+    at = piece.along ? VyrFindFootOn(*piece.along, point).GetParam() : end == 0 ? step.start : step.end;
+    auto& [source, carrier] = lying.ends[end];
+    source.vertex = ends[end];
+    carrier.face = piece.face;
+    carrier.onFace = piece.pcurve->EvalSurParam(piece.curve->ConvertParam({at, piece.curve}, piece.pcurve));
+    if (there->GetDimension() == 0) carrier.vertex = static_cast<VyrVertex*>(there);
+    if (there->GetDimension() == 1) {
+      carrier.edge = static_cast<VyrEdge*>(there);
+      carrier.onEdge = VyrFindFootOn(*carrier.edge, point);
+    }
+  }
+  if (piece.start == piece.end) return std::nullopt;
+  return lying;
 }
 
 void VyrWireImages::KeepNearest(std::vector<std::vector<int>>& chains) {
@@ -341,56 +414,12 @@ void VyrWireImages::AddPoint(int step, VyrFace* face, const VyrSurParam& at, dou
   if (!isKnown) points_.push_back({step, node, face, distance});
 }
 
-std::optional<VyrFacePlace> VyrWireImages::FindKnownPlace(int step, double at, const VyrFace* face,
-                                                          const Track& track) const {
-  const VyrEdge* const edge = steps_[step].edge;
-  const VyrMathPoint point = GetSourcePoint(step, ConvertBack(track.pairs, at));
-  VyrVertex* ends[2];
-  edge->GetVertices(ends[0], ends[1]);
-  for (VyrVertex* const end : ends) {
-    const VyrPointOnEdgeCurve* const own = end && end->HasLyingLinks() ? end->GetPointOnEdge(edge) : nullptr;
-    if (!own || own->GetMathPoint().DistanceTo(point) > resolution_) continue;
-    // What only crosses a joint there has its own way of doing so.
-    VyrListPtrVyrCell around;
-    end->GetBoundedCells(nullptr, around);
-    const bool isOnBorder = std::ranges::any_of(around, [&](VyrCell* other) {
-      return other->GetDimension() == 1 && FindFollowed(*static_cast<VyrEdge*>(other), face);
-    });
-    for (int i = 1; const VyrLyingLink* const link = end->GetLyingLinks().GetLink(i); ++i) {
-      const VyrCell* const there = link->support;
-      if (there->GetDimension() == 2 || !there->IsBounding(face)) continue;
-      if (!isOnBorder && there->GetDimension() != 0) continue;
-      VyrFacePlace place;
-      place.position = 0;
-      if (link->support->GetDimension() == 0) {
-        place.vertex = static_cast<VyrVertex*>(link->support);
-      } else {
-        place.edge = static_cast<VyrEdge*>(link->support);
-        place.onEdge = VyrFindFootOn(*place.edge, end->GetMathPoint());
-      }
-      return place;
-    }
-  }
-  return std::nullopt;
-}
-
 void VyrWireImages::CutTrack(int step, VyrFace* face, Track& track) {
   if (track.pairs.size() < 2) return;
-  VyrEdge* const followed = layDown_ ? FindFollowed(*steps_[step].edge, face) : nullptr;
   const bool rises = steps_[step].start < steps_[step].end;
   const double from = rises ? track.pairs.front().second : track.pairs.back().second,
                to = rises ? track.pairs.back().second : track.pairs.front().second;
-  std::vector<VyrFaceTrimmer::Piece> parts = VyrFaceTrimmer(face).KeepInside().Trim(track.pcurve, from, to);
-  if (layDown_ && !parts.empty()) {
-    if (const auto place = FindKnownPlace(step, parts.front().start.at, face, track))
-      parts.front().start.place = *place;
-    if (const auto place = FindKnownPlace(step, parts.back().end.at, face, track)) parts.back().end.place = *place;
-  }
-  for (VyrFaceTrimmer::Piece& part : parts) {
-    if (followed && IsOn(part.start.place, followed) && IsOn(part.end.place, followed)) {
-      part.along = followed;
-      part.position = 0;
-    }
+  for (const VyrFaceTrimmer::Piece& part : VyrFaceTrimmer(face).KeepInside().Trim(track.pcurve, from, to)) {
     if (part.position == 1) continue;
     const auto getPoint = [&](double at) { return track.pcurve->EvalPoint({at, track.pcurve}); };
     const VyrMathPoint middle = getPoint(0.5 * (part.start.at + part.end.at));
