@@ -48,6 +48,8 @@ private:
   void AddWaysAlongGaps(int operand);
   // Whether the way has to wait for a piece that lets it begin. Else it is followed, if it leads anywhere.
   bool FollowOrWait(const VyrWayInGap& way, PiecesByPlace& known, std::vector<int>& counts, std::vector<int>& degrees);
+  // Ways that wait for each other lead on through the corner between them.
+  void FollowToEmptyCorners(const std::vector<VyrWayInGap>& ways, PiecesByPlace& known, std::vector<int>& degrees);
   // Whether a joint leads all the way, or what runs there is known.
   bool FollowJoint(const VyrWayInGap& way, const int (&nodes)[2], PiecesByPlace& known, std::vector<int>& degrees);
   // The piece's number, -1 for none.

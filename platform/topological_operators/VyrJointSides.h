@@ -31,6 +31,8 @@ private:
   };
   std::optional<SideBeside> FindSideBeside(const VyrEdge& joint, const VyrFace& face, const VyrFace& other,
                                            const VyrMathPoint& point) const;
+  // What the piece lies on, and the faces beyond an edge along which it runs there.
+  VyrListPtrVyrFace FindFacesAlong(const Piece& piece, int operand, double gap) const;
   // Of both sheets of a joint; none where any has no clear one.
   std::optional<std::array<SideBeside, 2>> FindSidesBeside(const VyrEdge& joint, const VyrListPtrVyrFace& sheets,
                                                            const VyrFace& other, const VyrMathPoint& point) const;

@@ -89,6 +89,8 @@ private:
   bool LiesInFace(VyrEdge* edge) const;
   // Of a pack beside closed shells, by a place that is clear of them; 10 when there are none.
   short FindSideOfClosedShells(const std::vector<Look>& looks) const;
+  // Of a face between joints that stays beside the reference within their gap: by its middle; 10 for others.
+  short FindSideOfStrip(const std::vector<Look>& looks) const;
   void AddClosedShells(const Look& look, VyrListPtrVyrShell& shells) const;
 
   VyrShell* shell_;

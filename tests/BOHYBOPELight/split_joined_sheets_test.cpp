@@ -180,6 +180,13 @@ TEST_F(SplitsOfJoinedSheets, PartAnAngleAlongItsOwnWalls) {
       {{{-9, 0, 4}, {10, -8, -13}, {-7, 12, 6}, {3, 6, -3}, {11, -6, -13}, {-12, 2, -5}, {14, 5, 14}, {-3, 5, 3}},
        kX * 0.6 - kY * 0.8,
        {500, 400}},
+      // The section passes the inner edge beside the ends of the joint there.
+      {{{-15, 3, 10}, {-2, -5, -13}, {14, 1, -6}, {3, -6, -7}, {2, -14, 3}, {-11, 11, -5}, {12, 0, -6}, {8, 4, -7}},
+       kX * 0.6 - kY * 0.8,
+       {500, 400}},
+      {{{-13, -2, -11}, {-2, -3, -5}, {-8, 4, -12}, {-4, 10, -11}, {-10, -11, 5}, {8, -7, 3}, {12, 5, -2}, {-13, 1, 3}},
+       kX * 0.6 - kY * 0.8,
+       {500, 400}},
       // Two sheets end clear of the plane on the side of the wall that they hold.
       {{{10, -12, -4},
         {-5, -10, 3},
@@ -212,7 +219,8 @@ TEST_F(SplitsOfJoinedSheets, PartAnAngleAlongItsOwnWalls) {
 }
 
 // The plane holds a wall of each block. The section leads on to a corner that nothing has reached yet, or through the
-// joint in their common top between two corners where it branches.
+// joint in their common top between two corners where it branches, or through two joints that meet beside a wall clear
+// of the plane.
 TEST_F(SplitsOfJoinedSheets, PartTwoBlocksWhereTheyMeet) {
   VyrBody *const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 20, 10))),
                  *const block = Keep(MakeFreeShells(MakeBox(*factory_, {10, 5, -5}, 5, 10, 15)));
@@ -220,43 +228,92 @@ TEST_F(SplitsOfJoinedSheets, PartTwoBlocksWhereTheyMeet) {
       VyrCreateTopTrimShell(factory_, NewData(), box, block, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
   VyrBody* const both = Run(*trim, {box, block});
   VyrBody* const plane = Keep(MakeSheet(*factory_, {10, -5, -10}, kY * 30, kZ * 30));
-  // In tenths of the resolution.
-  const std::vector<VyrMathVector> cases[] = {{{-11, 0, 12},
-                                               {1, 2, 2},
-                                               {12, -11, -5},
-                                               {-7, -11, 14},
-                                               {-11, 7, -2},
-                                               {8, 7, 5},
-                                               {14, 14, -5},
-                                               {12, -4, 1},
-                                               {12, 0, 13},
-                                               {1, -13, -8},
-                                               {7, -10, 8},
-                                               {1, 2, -7},
-                                               {11, -5, 15}},
-                                              {{-7, 1, 6},
-                                               {9, 1, 7},
-                                               {0, -11, -14},
-                                               {-12, 4, -10},
-                                               {-12, 1, -7},
-                                               {6, -8, -12},
-                                               {-3, 5, 8},
-                                               {8, -3, -7},
-                                               {0, 13, 13},
-                                               {11, 7, 8},
-                                               {15, -4, -9},
-                                               {-14, 7, 12},
-                                               {6, -12, -3}}};
-  for (std::vector<VyrMathVector> shifts : cases) {
+  const struct {
+    std::vector<VyrMathVector> shifts;  // in tenths of the resolution
+    double areas[2];
+  } cases[] = {{{{-11, 0, 12},
+                 {1, 2, 2},
+                 {12, -11, -5},
+                 {-7, -11, 14},
+                 {-11, 7, -2},
+                 {8, 7, 5},
+                 {14, 14, -5},
+                 {12, -4, 1},
+                 {12, 0, 13},
+                 {1, -13, -8},
+                 {7, -10, 8},
+                 {1, 2, -7},
+                 {11, -5, 15}},
+                {450, 800}},
+               {{{-7, 1, 6},
+                 {9, 1, 7},
+                 {0, -11, -14},
+                 {-12, 4, -10},
+                 {-12, 1, -7},
+                 {6, -8, -12},
+                 {-3, 5, 8},
+                 {8, -3, -7},
+                 {0, 13, 13},
+                 {11, 7, 8},
+                 {15, -4, -9},
+                 {-14, 7, 12},
+                 {6, -12, -3}},
+                {450, 800}},
+               {{{-12, -6, 6},
+                 {13, 11, -13},
+                 {-3, -4, 3},
+                 {-13, 3, 10},
+                 {-3, -14, 0},
+                 {-14, 7, -4},
+                 {-7, -6, 11},
+                 {9, 3, -1},
+                 {15, -1, -11},
+                 {5, -8, 11},
+                 {14, -12, 13},
+                 {-5, 2, 1},
+                 {-4, -9, -8}},
+                {400, 850}}};
+  for (auto [shifts, areas] : cases) {
     for (VyrMathVector& shift : shifts) shift = shift * 1e-4;
     VyrBody* const joined = Keep(JoinShiftedFaces(both, shifts));
     for (const auto& [side, area] :
-         {std::pair(POSITIVE_POSITIVE_SIDE_NO_CONFUSION, 450.0), {NEGATIVE_POSITIVE_SIDE_NO_CONFUSION, 800.0}}) {
+         {std::pair(POSITIVE_POSITIVE_SIDE_NO_CONFUSION, areas[0]), {NEGATIVE_POSITIVE_SIDE_NO_CONFUSION, areas[1]}}) {
       const std::unique_ptr<VyrHybSplit> split(
           VyrCreateTopSplitShell(factory_, NewData(), joined, plane, side, NO_EXTRAPOLATION));
       const VyrBody* const part = Run(*split, {joined, plane});
       ASSERT_TRUE(part);
       EXPECT_NEAR(MeasureArea(part), area, 0.1);
+    }
+  }
+}
+
+// A block that stands on a wall by less than the gap parts that, though its end is level with the joint above. And a
+// plane that leaves a wall at a flat angle leaves a strip of that, no farther from it than the gap, on one side.
+TEST_F(SplitsOfJoinedSheets, PartAWallWithinItsGap) {
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 20, 10)));
+  const VyrMathVector way(0.0321, 1, 0);
+  const double cutOff = 20 * 0.0321, strip = 10 * 0.0013 / 0.0321;
+  const struct {
+    std::vector<VyrMathVector> shifts;  // in tenths of the resolution
+    VyrBody* tool;
+    double areas[2];
+  } cases[] = {{{{-5, 14, -11}, {-12, 10, 6}, {-11, -11, 5}, {-14, 7, -12}, {2, -9, 4}, {14, 5, -1}},
+                Keep(MakeFreeShells(MakeBox(*factory_, {10, 2.5, -5}, 15, 5, 15))),
+                {50, 950}},
+               {{{-9, -3, 9}, {-8, -20, 3}, {13, -10, 1}, {7, -6, -1}, {1, -4, 3}, {12, 10, 12}},
+                Keep(MakeSheet(*factory_, VyrMathPoint(0, 0, -5) - way * 10, way * 40, kZ * 20)),
+                {800 - 30 * cutOff + strip, 200 + 30 * cutOff - strip}}};
+  for (auto [shifts, tool, areas] : cases) {
+    SCOPED_TRACE(areas[0]);
+    for (VyrMathVector& shift : shifts) shift = shift * 1e-4;
+    VyrBody* const joined = Keep(JoinShiftedFaces(box, shifts));
+    const VyrHybSelectionMode sides[] = {POSITIVE_POSITIVE_SIDE_NO_CONFUSION, NEGATIVE_POSITIVE_SIDE_NO_CONFUSION};
+    for (const int k : {0, 1}) {
+      const std::unique_ptr<VyrHybSplit> split(
+          VyrCreateTopSplitShell(factory_, NewData(), joined, tool, sides[k], NO_EXTRAPOLATION));
+      const VyrBody* const part = Run(*split, {joined, tool});
+      ASSERT_TRUE(part);
+      EXPECT_NEAR(MeasureArea(part), areas[k], 0.1);
     }
   }
 }

@@ -104,9 +104,23 @@ void VyrJointFollower::FollowGaps() {
     before = pieces_.size();
     std::erase_if(ways, [&](const VyrWayInGap& way) { return !FollowOrWait(way, known, counts, degrees); });
   } while (pieces_.size() > before);
+  FollowToEmptyCorners(ways, known, degrees);
   pieces_.UseMainNodes();
   VyrNodeLayer(contacts_).BeginAtJoinedVertices(first);
   DropFreeWays(first, degrees);
+}
+
+void VyrJointFollower::FollowToEmptyCorners(const std::vector<VyrWayInGap>& ways, PiecesByPlace& known,
+                                            std::vector<int>& degrees) {
+  const std::size_t first = pieces_.size();
+  for (const VyrWayInGap& way : ways) {
+    const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
+    if (nodes[0] != nodes[1] && !way.touches[0] && !way.touches[1]) FollowJoint(way, nodes, known, degrees);
+  }
+  for (std::size_t i = first; i < pieces_.size(); ++i) {
+    if (std::ranges::any_of(pieces_[i].nodes, [&](int node) { return degrees[node] == 1; }))
+      pieces_.DropWithPlaces(pieces_[i], degrees);
+  }
 }
 
 bool VyrJointFollower::FollowOrWait(const VyrWayInGap& way, PiecesByPlace& known, std::vector<int>& counts,

@@ -98,12 +98,25 @@ bool VyrJointSides::OnlyGrazesJoint(const Piece& piece, int k) const {
   return false;
 }
 
+VyrListPtrVyrFace VyrJointSides::FindFacesAlong(const Piece& piece, int k, double gap) const {
+  VyrListPtrVyrFace faces = operands_.GetFacesAt(k, piece.supports[k]);
+  if (piece.supports[k]->GetDimension() < 2) return faces;
+  const auto border = VyrFaceBorder::Get(static_cast<VyrFace*>(piece.supports[k]));
+  const VyrMathPoint middle = piece.GetMiddle();
+  for (const int use : border->FindUsesNear({middle, middle}, gap + resolution_)) {
+    const VyrEdge* const edge = border->GetUses()[use].edge;
+    if (edge && pieces_.RunsAlongEdge(piece, k, *edge)) faces.Append(operands_.GetFacesBeside(k, edge));
+  }
+  faces.RemoveDuplicates();
+  return faces;
+}
+
 bool VyrJointSides::AreSheetsOnOneSide(const Piece& piece, int k) const {
   // An edge beside which one sheet ends clear of the other operand may itself have hardly any gap.
   const VyrEdge* const joint = piece.supports[k]->GetDimension() == 1 ? static_cast<VyrEdge*>(piece.supports[k])
                                                                       : pieces_.FindJointAlong(piece, k);
   if (!joint) return false;
-  const VyrListPtrVyrFace others = operands_.GetFacesAt(1 - k, piece.supports[1 - k]);
+  const VyrListPtrVyrFace others = FindFacesAlong(piece, 1 - k, VyrGetGapOf(joint));
   const VyrListPtrVyrFace sheets = operands_.GetFacesBeside(k, joint);
   const VyrMathPoint middle = piece.GetMiddle();
   return others.Size() && std::ranges::all_of(others, [&](const VyrFace* other) {

@@ -1,6 +1,7 @@
 #include "VyrPackSide.h"
 
 #include <algorithm>
+#include <array>
 
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -113,6 +114,7 @@ VyrPackSide::Place VyrPackSide::Find(const std::function<bool(const VyrCell*)>& 
     return {answers[0].second, turnsBehind ? all[0].behind : nullptr};
   }
   if (const short side = FindSideOfClosedShells(all); side != VyrSideUnknown) return {side};
+  if (const short side = FindSideOfStrip(all); side != VyrSideUnknown) return {side};
   // In a sliver, edges that only lie beside other edges may tell the wrong side, as a few do along flat cuts.
   constexpr double kClearly = 10;
   double before = 0, behind = 0;
@@ -540,6 +542,48 @@ void VyrPackSide::AddClosedShells(const Look& look, VyrListPtrVyrShell& shells) 
       }
     }
   }
+}
+
+namespace {
+
+// Of a surface; told by places on the border.
+bool StaysNear(const VyrFace& face, const VyrSurface& surface, double reach) {
+  VyrListPtrVyrCell edges;
+  face.GetAllCells(edges, 1);
+  return std::ranges::all_of(edges, [&](const VyrCell* cell) {
+    const auto* const edge = static_cast<const VyrEdge*>(cell);
+    return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, [&](double ratio) {
+      VyrCrvParam at;
+      at.SetParam(ratio, edge->GetLimits());
+      const VyrMathPoint point = edge->GetCurve()->EvalPoint(at);
+      VyrSurParam foot;
+      return surface.GetParam(point, foot) && surface.EvalPoint(foot).DistanceTo(point) <= reach;
+    });
+  });
+}
+
+}  // namespace
+
+short VyrPackSide::FindSideOfStrip(const std::vector<Look>& looks) const {
+  VyrFace* const face = looks.empty() ? nullptr : looks[0].face;
+  const auto isOnFace = [&](const Look& look) { return look.face == face; };
+  if (!face || !std::ranges::all_of(looks, isOnFace)) return VyrSideUnknown;
+  const double gap = VyrFaceBorder::Get(face)->GetGap(), resolution = face->GetTolerance().GetResolution();
+  VyrSurParam inner;
+  if (gap <= resolution || !GetPlaceInside(face, inner)) return VyrSideUnknown;
+  const VyrMathPoint point = face->GetSurface()->EvalPoint(inner);
+  VyrListPtrVyrCell rim, candidates;
+  FindReferencesAtRim(face, rim, candidates);
+  for (VyrCell* const cell : candidates) {
+    const auto* const other = static_cast<VyrFace*>(cell);
+    VyrSurParam foot;
+    VyrMathVector normal;
+    if (!StaysNear(*face, *other->GetSurface(), gap + resolution)) continue;
+    if (!other->GetSurface()->GetParam(point, foot) || !other->EvalNormal(foot, normal)) continue;
+    if (VyrLocateInFace(other, foot).position == 1) continue;
+    return (point - other->GetSurface()->EvalPoint(foot)) * normal * operands_.GetSense(other) > 0 ? -1 : 1;
+  }
+  return VyrSideUnknown;
 }
 
 short VyrPackSide::FindSideOfClosedShells(const std::vector<Look>& looks) const {
