@@ -251,7 +251,9 @@ void VyrDisconnector::ReplaceStretches() {
 
 void VyrDisconnector::UniteEdges(const VyrNarrowRegions& narrow) {
   for (const auto& [old, by] : narrow.GetExchanges()) {
-    if (by.edges.Size() > 1) {
+    // Of edges no longer than places that may be one, none runs beside the other.
+    const double reach = VyrContactNodes::kReach * old->GetTolerance().GetResolution();
+    if (by.edges.Size() > 1 || old->GetLength() < reach) {
       VyrListPtrVyrCell faces;
       old->GetBoundedCells(scope_, faces);
       VyrLayStraight(by.edges, faces);
