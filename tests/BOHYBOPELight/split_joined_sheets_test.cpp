@@ -110,6 +110,17 @@ TEST_F(SplitsOfJoinedSheets, StayWholeWhereAPlaneOnlyTouchesTheirEdge) {
   }
 }
 
+// A round side leaves the wall with its own tangent, and stands a trifle before it where they meet, not quite upright.
+TEST_F(SplitsOfJoinedSheets, TellTheSideOfWhatLeavesTheCutterSlowly) {
+  VyrBody* const wall = Keep(MakeSheet(*factory_, {0, 4, 0}, {6, 0, 0}, {0, 0, 10}));
+  VyrCylinder* const round = factory_->CreateCylinder(AxisAt({6, 1.4e-4, 0}, kX, {0, 1, 1e-6}), 4, 0, kPi / 2, 0, 10);
+  VyrListPtrVyrBody sheets{wall, Keep(MakeSurfaceBody(*factory_, round))};
+  VyrBody *const shell = Join(sheets, 0.01), *const plane =
+                                                 Keep(MakeSheet(*factory_, {-20, 4, -20}, {0, 0, 40}, {40, 0, 0}));
+  EXPECT_NEAR(MeasureArea(SplitShell(shell, plane, -1)), 60, 0.1);
+  EXPECT_NEAR(MeasureArea(SplitShell(shell, plane, 1)), 60 + 20 * kPi, 0.1);
+}
+
 // The pin stands on the lid of the other one, or ends in the gap around that.
 TEST_F(SplitsOfJoinedSheets, PartALidInWhoseGapAPinEnds) {
   constexpr double kRadius = 3, kApart = 5;

@@ -501,10 +501,11 @@ std::optional<VyrPackSide::Side> VyrPackSide::CompareWithFaces(const Look& look,
   return StepInside(look, tangent);
 }
 
-// The pack leaves the edge in the tangent plane: see where it goes.
+// The pack leaves the edge in the tangent plane: see where it goes. At the edge it may be a trifle on the other side.
 std::optional<VyrPackSide::Side> VyrPackSide::StepInside(const Look& look, const Carriers& tangent) const {
   const VyrSurface* const surface = look.face->GetSurface();
   const double resolution = surface->GetTolerance().GetResolution(), farthest = 0.1 * look.edge->GetLength();
+  std::optional<Side> guess;
   for (double step = std::min(10 * resolution, farthest); step > 0 && step <= farthest; step *= 2) {
     const VyrMathPoint at = surface->EvalPoint(VyrStepOnSurface(surface, look.param, look.inwards * step));
     double nearest = VyrMathInfinite;
@@ -516,9 +517,10 @@ std::optional<VyrPackSide::Side> VyrPackSide::StepInside(const Look& look, const
       const double height = (at - carrier.surface->EvalPoint(foot)) * normal * carrier.sense;
       if (std::abs(height) < std::abs(nearest)) nearest = height;
     }
-    if (std::abs(nearest) > 0.1 * resolution) return Side{static_cast<short>(nearest > 0 ? -1 : 1)};
+    if (std::abs(nearest) > 0.1 * resolution) guess = Side{static_cast<short>(nearest > 0 ? -1 : 1)};
+    if (std::abs(nearest) > resolution) return guess;
   }
-  return std::nullopt;
+  return guess;
 }
 
 void VyrPackSide::AddClosedShells(const Look& look, VyrListPtrVyrShell& shells) const {
