@@ -224,6 +224,22 @@ TEST_F(CurveChecks, SimilarChainsKeepTheirShape) {
   for (VyrCrvLimits* range : limits) delete range;
 }
 
+// The new end lies on the other side of the seam: the line goes on to it, not all the way round.
+TEST_F(CurveChecks, SimilarChainsGoOnOverASeam) {
+  VyrSurface* const wall = Keep(factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, 0, 10));
+  VyrPCurve* const line = Keep(factory_->CreatePLine(wall, {25, 4, wall}, {31, 4, wall}));
+  VyrIPGMFrFSimilarCurve* const deformation = VyrPGMCreateFrFSimilarCurve({line}, {nullptr}, {1}, 1);
+  deformation->SetTargetEnds({25, 4, wall}, {1, 4, wall});
+  VyrListPtr<VyrPCurve> curves;
+  VyrListPtr<VyrCrvLimits> limits;
+  deformation->GetResult(curves, limits);
+  deformation->Release();
+  const std::unique_ptr<VyrCrvLimits> range(limits[1]);
+  const VyrCrvParam middle(0.5 * (range->GetLow().GetParam() + range->GetHigh().GetParam()), Keep(curves[1]));
+  const double u = (25 + 1 + 5 * Vyr2PI) / 2;
+  EXPECT_LT(curves[1]->EvalPoint(middle).DistanceTo(wall->EvalPoint({u, 4, wall})), 1e-9);
+}
+
 // Nowhere is there less, and nowhere much more.
 TEST_F(CurveChecks, NothingIsNearerThanTheSidesOfAWall) {
   VyrSurface* const wave = Keep(MakeWavySurface(*factory_, 1, 30, 4));

@@ -1,5 +1,7 @@
 #include "VyrIPGMFrFSimilarCurve.h"
 
+#include <cmath>
+
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
@@ -77,6 +79,15 @@ VyrPCurve* MakeImage(VyrGeoFactory& factory, const VyrPCurve& curve, const VyrMa
   return factory.CreatePNurbsCurve(surface, spline.GetBasis().GetDegree(), knots, multiplicities, poles, &weights);
 }
 
+// In the turn of a closed surface in which it lies nearest to another place.
+VyrSurParam GetNear(const VyrSurParam& param, const VyrSurParam& place, const VyrSurface& surface) {
+  const auto shift = [&surface](double t, double to, int direction) {
+    const double period = surface.GetPeriod(direction);
+    return period > 0 ? t + period * std::round((to - t) / period) : t;
+  };
+  return {shift(param.GetU(), place.GetU(), 1), shift(param.GetV(), place.GetV(), 2), param.GetReference()};
+}
+
 }  // namespace
 
 VyrIPGMFrFSimilarCurve::VyrIPGMFrFSimilarCurve(const VyrListPtr<VyrPCurve>& curves,
@@ -98,8 +109,9 @@ int VyrIPGMFrFSimilarCurve::Release() {
 }
 
 void VyrIPGMFrFSimilarCurve::SetTargetEnds(const VyrSurParam& start, const VyrSurParam& end) {
-  newStart_ = start;
-  newEnd_ = end;
+  const VyrSurface& surface = *curves_[1]->GetSurface();
+  newStart_ = GetNear(start, start_, surface);
+  newEnd_ = GetNear(end, end_, surface);
   done_ = false;
 }
 
