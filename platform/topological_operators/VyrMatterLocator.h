@@ -13,12 +13,15 @@ public:
     VyrFace* face;
     short sense;
   };
+  // Of joined bodies, in resolutions.
+  static constexpr double kWidestGap = 1000;
   explicit VyrMatterLocator(const VyrListPtrVyrShell& shells);
   explicit VyrMatterLocator(std::vector<Skin> skins);
 
   // -1 inside, 0 on a face, 1 outside.
   int Locate(const VyrMathPoint& point) const;
-  // The same for faces that do not cross these shells but may lie on them in part; 0 when all do.
+  // The same for faces that do not cross these shells but may lie on them in part, or beside them by the gaps of joined
+  // bodies: places far from the shells are asked first. 0 when all lie on them.
   int Locate(const std::vector<Skin>& faces) const;
   // The same without a test whether the point lies on a face or far away: tells which way the faces look.
   int LookFrom(const VyrMathPoint& point) const;

@@ -11,9 +11,13 @@
 #include "MovedBody.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
+#include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopHealOperator.h"
+#include "VyrCylinder.h"
+#include "VyrFace.h"
 #include "VyrHybTrim.h"
 #include "VyrMathConstants.h"
 #include "VyrTopData.h"
@@ -236,6 +240,24 @@ TEST_F(JoinOfSolids, HollowsMayTouchTheWallAroundThem) {
       EXPECT_EQ(joined->GetNbCells(3), row.solids);
       EXPECT_NEAR(MeasureVolume(joined), volume, 1e-3 * volume);
     }
+  }
+}
+
+// A pin between the walls of a box, moved by less than the tolerance of the join, reaches out of the box.
+TEST_F(JoinOfSolids, HollowsMayReachIntoTheWallByAGap) {
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {-5, -5, -5}, 10, 10, 10)));
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 5, 4)));
+  VyrBody* const whole = Trim(box, pin, NEGATIVE_POSITIVE_SIDE);
+  for (const double slip : {0.0005, -0.004}) {
+    SCOPED_TRACE(slip);
+    VyrListPtrVyrBody sheets = TakeApart(whole);
+    for (VyrBody*& sheet : sheets) {
+      if (!VyrAs<VyrCylinder>(VyrCellsOf<VyrFace>(sheet)[1]->GetSurface())) continue;
+      sheet = Keep(MakeMoved(sheet, VyrMathTransformation({}, {slip, slip / 2, 0})));
+    }
+    VyrBody* const joined = Join(sheets, 0.02, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+    EXPECT_EQ(joined->GetNbCells(3), 1);
+    EXPECT_NEAR(MeasureVolume(joined), 1000 - 100 * VyrPI, 0.1);
   }
 }
 

@@ -134,16 +134,19 @@ std::vector<std::vector<int>> VyrTopLumpFromShells::Nest(std::vector<Skin>& skin
   const VyrBoxTree tree(boxes);
   std::vector<std::optional<VyrMatterLocator>> locators(skins.size());
   const auto isAround = [&](int outer, const Skin& inner) {
-    if (!locators[outer]) locators[outer].emplace(skins[outer].faces);
-    const int position = locators[outer]->Locate(inner.faces);
-    return position != 0 && (position == -1) == skins[outer].looksInside;
+    if (!locators[outer]) {
+      std::vector<VyrMatterLocator::Skin> faces = skins[outer].faces;
+      for (VyrMatterLocator::Skin& face : faces) face.sense *= skins[outer].looksInside ? 1 : -1;
+      locators[outer].emplace(std::move(faces));
+    }
+    return locators[outer]->Locate(inner.faces) == -1;
   };
   std::vector<std::vector<int>> cavities(skins.size());
   for (int i = 0; i < static_cast<int>(skins.size()); ++i) {
     std::vector<int> candidates;
-    // A cavity may touch the wall around it.
+    // A cavity may touch the wall around it, and reach out of it by a gap.
     const auto mayContain = [&](VyrMathBox box) {
-      box.Inflate(skins[i].faces.front().face->GetTolerance().GetResolution());
+      box.Inflate(VyrMatterLocator::kWidestGap * skins[i].faces.front().face->GetTolerance().GetResolution());
       return box.IsContaining(boxes[i]);
     };
     tree.Walk(mayContain, [&](int outer) { candidates.push_back(outer); });

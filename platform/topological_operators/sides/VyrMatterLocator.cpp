@@ -117,10 +117,14 @@ int VyrMatterLocator::Locate(const VyrMathPoint& point) const {
 }
 
 int VyrMatterLocator::Locate(const std::vector<Skin>& faces) const {
-  for (const Skin& skin : faces) {
-    VyrSurParam at;
-    if (!skin.face->GetInnerParam(at)) continue;
-    if (const int position = Locate(skin.face->GetSurface()->EvalPoint(at))) return position;
+  for (const double reach : {kWidestGap, std::sqrt(kWidestGap), 1.0}) {
+    for (const Skin& skin : faces) {
+      VyrSurParam at;
+      if (!skin.face->GetInnerParam(at)) continue;
+      const VyrMathPoint place = skin.face->GetSurface()->EvalPoint(at);
+      if (!box_.IsContaining(place, reach * resolution_)) return 1;
+      if (!IsNearSkin(place, reach * resolution_)) return LookFrom(place);
+    }
   }
   return 0;
 }
