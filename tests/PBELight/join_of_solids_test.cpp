@@ -261,6 +261,24 @@ TEST_F(JoinOfSolids, HollowsMayReachIntoTheWallByAGap) {
   }
 }
 
+// A ring cuts a block a hundredth before its end, which leaves edges shorter than the tolerance of the join.
+TEST_F(JoinOfSolids, ShortEdgesBesideACornerClose) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 5, 30, 10)));
+  VyrBody* const ring =
+      Keep(MakeFreeShells(MakeTorus(*factory_, VyrMathAxis::FromNormal({2.5, 5, -10}, {0, 1, 0}), 10, 5)));
+  VyrBody* const cut = Trim(block, ring, NEGATIVE_POSITIVE_SIDE);
+  for (const double way : {2, 6, 9, 10}) {
+    VyrListPtrVyrBody sheets;
+    for (VyrBody* const sheet : TakeApart(cut)) {
+      const double k = way * (sheets.Size() + 1);
+      const VyrMathVector slip = VyrMathVector(std::sin(k), std::sin(2 * k), std::sin(3 * k)) * 0.008;
+      sheets.Append(Keep(MakeMoved(sheet, VyrMathTransformation({}, slip))));
+    }
+    VyrBody* const joined = Join(sheets, 0.04, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+    EXPECT_EQ(joined->GetNbCells(3), 1) << way;
+  }
+}
+
 // Older models went other ways to the same shape.
 TEST_F(JoinOfSolids, OlderLevelsCloseThemToo) {
   for (const short level : {7999, 8005, 8060}) {

@@ -519,6 +519,11 @@ void JoinMerger::MergeFreeTwins() {
       VyrHybCommonPart part;
       const bool runTogether = VyrHybNewEdge::CreateMergeEcrv(filter, edge, -1, twin, -1, part, true) && part.IsWhole();
       if (runTogether && edge->MergeWith(twin, part)) break;
+      // So short that their curves lie beside each other, they keep nothing apart.
+      if (!runTogether && edge->GetDegeneracy() && twin->GetDegeneracy() && !join_.GetKeepSmallEdgesMode()) {
+        edge->GetStartVertex()->Absorb(edge->GetEndVertex());
+        break;
+      }
     }
   }
 }
