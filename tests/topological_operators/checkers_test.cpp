@@ -17,9 +17,11 @@
 #include "VyrCone.h"
 #include "VyrCylinder.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrFaceBoundaryIntersectionChecker.h"
 #include "VyrLoop.h"
+#include "VyrLump.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
@@ -29,12 +31,14 @@
 #include "VyrPLine.h"
 #include "VyrPNurbsCurve.h"
 #include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
 #include "VyrShellIntersectionChecker.h"
 #include "VyrSideBySide.h"
 #include "VyrSphere.h"
 #include "VyrTorus.h"
 #include "VyrVertex.h"
+#include "VyrVolume.h"
 #include "VyrWire.h"
 #include "VyrWireIntersectionChecker.h"
 
@@ -154,6 +158,27 @@ TEST_F(Checkers, EachFlawOfABodyIsNamed) {
          shell->RemoveCell(Keep(face));
          shell->AddCell(bare);
        }},
+      {"edge longer than its curve",
+       [this](VyrBody*, VyrShell*, VyrFace* face) {
+         auto* const edge = static_cast<VyrEdge*>(face->GetDomain(1)->GetCell(1));
+         VyrEdgeCurve* const curve = edge->GetCurve();
+         const VyrCrvParam beyond(curve->GetLimits().GetHigh().GetParam() + 5, curve);
+         edge->SetVertex(edge->GetEndVertex(), -1, factory_->CreatePointOnEdgeCurve(curve, curve, beyond));
+       }},
+      {"open border of a volume",
+       [](VyrBody* body, VyrShell* shell, VyrFace* face) {
+         VyrFace* const twin = body->CreateFace(face->GetSurface());
+         VyrLoop* const loop = body->CreateLoop();
+         for (int i = 1; i <= face->GetDomain(1)->GetNbCells(); ++i) {
+           short side = 1;
+           VyrCell* const edge = face->GetDomain(1)->GetCell(i, &side);
+           loop->AddCell(edge, side);
+         }
+         twin->AddDomain(loop);
+         short sense = 1;
+         shell->GetPosition(face, &sense);
+         shell->AddCell(twin, sense);
+       }},
   };
   for (const Flaw& flaw : flaws) {
     VyrBody* const body = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
@@ -174,6 +199,81 @@ TEST_F(Checkers, AVertexBridgesTheGapBetweenItsPoints) {
   vertex->SetPoint(factory_->CreateMacroPoint(
       {factory_->CreateCartesianPoint(place), factory_->CreateCartesianPoint(place + VyrMathVector(0.02, 0, 0))}));
   EXPECT_EQ(FindFaults(body), "");
+}
+
+TEST_F(Checkers, AVertexGathersNoPointsFarApart) {
+  VyrBody* const body = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrListPtrVyrCell edges;
+  auto* const vertex = static_cast<VyrVertex*>(VyrCellsOf<VyrVertex>(body)[1]);
+  vertex->GetBoundedCells(nullptr, edges);
+  for (const double apart : {0.02, 5.0}) {
+    VyrListPtrVyrPoint points{factory_->CreateCartesianPoint(vertex->GetMathPoint() + VyrMathVector(apart, 0, 0))};
+    for (VyrCell* const cell : edges) {
+      VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
+      auto* const edge = static_cast<VyrEdge*>(cell);
+      edge->GetEndPoints(start, end);
+      points.Append(edge->GetStartVertex() == vertex ? start : end);
+    }
+    vertex->SetPoint(factory_->CreateMacroPoint(points));
+    EXPECT_EQ(FindFaults(body).find("gap between an edge") != std::string::npos, apart > 1) << FindFaults(body);
+  }
+}
+
+// Each box is a skin: that of a solid of its own, or a hollow in the solid before it.
+TEST_F(Checkers, SkinsLieInEachOtherAsMatterCan) {
+  struct Skin {
+    double at, size;
+    bool isHollow;
+  };
+  const struct {
+    const char* name;
+    std::vector<Skin> skins;
+    const char* fault;
+  } rows[] = {{"a solid in a hollow", {{0, 90, false}, {0, 50, true}, {0, 10, false}}, ""},
+              {"hollows side by side", {{0, 90, false}, {-20, 10, true}, {20, 10, true}}, ""},
+              {"a hollow outside", {{0, 10, false}, {50, 10, true}}, "hollow outside its solid"},
+              {"a hollow around its solid", {{0, 10, false}, {0, 50, true}}, "hollow outside its solid"},
+              {"a hollow in a hollow", {{0, 90, false}, {0, 50, true}, {0, 10, true}}, "hollow outside its solid"},
+              {"a solid in a solid", {{0, 10, false}, {0, 50, false}}, "solid inside the matter of another one"}};
+  for (const auto& row : rows) {
+    VyrBody* const body = Keep(factory_->CreateBody());
+    VyrVolume* volume = nullptr;
+    for (const Skin& skin : row.skins) {
+      const double low = -skin.size / 2;
+      VyrBody* const box = Keep(MakeBox(*factory_, {skin.at + low, low, low}, skin.size, skin.size, skin.size));
+      if (!skin.isHollow) {
+        VyrLump* const lump = body->CreateLump();
+        volume = body->CreateVolume();
+        lump->AddCell(volume);
+        body->AddDomain(lump);
+      }
+      VyrShell* const shell = body->CreateShell(skin.isHollow ? -1 : 1);
+      VyrListPtrVyrDomain sides;
+      box->GetAllDomains(sides, 2, 2);
+      for (int i = 1; i <= sides[1]->GetNbCells(); ++i) {
+        short sense = 1;
+        VyrCell* const face = sides[1]->GetCell(i, &sense);
+        shell->AddCell(face, static_cast<short>(skin.isHollow ? -sense : sense));
+      }
+      volume->AddDomain(shell);
+    }
+    body->Completed();
+    const std::string faults = FindFaults(body);
+    EXPECT_EQ(faults.substr(0, faults.find(':')), row.fault) << row.name;
+  }
+}
+
+TEST_F(Checkers, AHoleIsThereOnce) {
+  VyrBody* const sheet = Keep(MakeHoledSheet(*factory_, 20, 10, 3));
+  VyrFace* const face = VyrCellsOf<VyrFace>(sheet)[1];
+  VyrLoop* const copy = sheet->CreateLoop(-1);
+  for (int i = 1; i <= face->GetDomain(2)->GetNbCells(); ++i) {
+    short side = 1;
+    VyrCell* const edge = face->GetDomain(2)->GetCell(i, &side);
+    copy->AddCell(edge, side);
+  }
+  face->AddDomain(copy);
+  EXPECT_NE(FindFaults(sheet), "");
 }
 
 TEST_F(Checkers, AHoleMayNotLieInAHole) {

@@ -1,5 +1,7 @@
 #include "VyrCheckerBody.h"
 
+#include <set>
+
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrCellCrossings.h"
@@ -19,6 +21,7 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
 #include "VyrSideBySide.h"
+#include "VyrSkinNesting.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
@@ -27,7 +30,7 @@
 namespace {
 
 // Joined edges may leave a gap between their curves; one of more resolutions than this is none.
-constexpr double kWidestGap = 1000;
+constexpr double kWidestGap = VyrMatterLocator::kWidestGap;
 
 // As far as the points of a vertex lie from it, or the curves of its edges from each other.
 double GetBridgedGap(VyrVertex* vertex) {
@@ -65,6 +68,14 @@ bool RunTogether(const VyrEdge* edge, const VyrPCurve* pcurve) {
   }
   // Where the curves have a corner one of them may have turned already.
   return against <= 1 || curve->GetGap() <= 2 * resolution;
+}
+
+// Whether a curve ends before the place. Lines go on a little where a gap was closed at their end.
+bool EndsBefore(const VyrCurve* curve, const VyrCrvParam& at) {
+  const VyrCrvLimits limits = curve->GetLimits();
+  const double t = at.GetParam(), nearest = std::clamp(t, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+  return nearest != t && curve->EvalPoint(at).DistanceTo(curve->EvalPoint({nearest, curve})) >
+                             kWidestGap * curve->GetTolerance().GetResolution();
 }
 
 }  // namespace
@@ -120,6 +131,12 @@ int VyrCheckerBody::RunOperator() {
   }
   // Cells that are broken in themselves cannot be compared.
   if (diagnoses_.empty()) CheckCrossings(cells);
+  if (diagnoses_.empty()) {
+    for (const auto& [skin, around] : VyrFindMisplacedSkins(*body_)) {
+      Report(skin->GetCell(1), around->GetCell(1),
+             skin->GetLocation() == -1 ? "hollow outside its solid" : "solid inside the matter of another one");
+    }
+  }
   return 0;
 }
 
@@ -140,9 +157,12 @@ void VyrCheckerBody::CheckEdge(VyrEdge* edge) {
     VyrCrvParam at;
     if (!points[end] || !points[end]->GetCrvParamOn(curve, at)) {
       Report(edge, vertices[end], "end of an edge that has no place on its curve");
-    } else if (!vertices[end]->HasPoint(points[end]) &&  // a vertex may gather points that lie apart
-               points[end]->GetMathPoint().DistanceTo(vertices[end]->GetMathPoint()) >
-                   2 * std::max(resolution, GetBridgedGap(vertices[end]))) {
+      continue;
+    }
+    // A vertex may gather points that lie apart.
+    const double most = vertices[end]->HasPoint(points[end]) ? kWidestGap * resolution
+                                                             : 2 * std::max(resolution, GetBridgedGap(vertices[end]));
+    if (points[end]->GetMathPoint().DistanceTo(vertices[end]->GetMathPoint()) > most) {
       Report(edge, vertices[end], "gap between an edge and its end vertex");
     }
   }
@@ -152,6 +172,7 @@ void VyrCheckerBody::CheckEdge(VyrEdge* edge) {
 void VyrCheckerBody::CheckFace(VyrFace* face) {
   if (!face->GetSurface()) return void(Report(face, face, "face without a surface"));
   const std::size_t before = diagnoses_.size();
+  std::set<std::pair<const VyrEdge*, short>> passed;
   for (int i = 1; VyrLoop* const loop = face->GetDomain(i); ++i) {
     if (loop->GetDimension() == 0) continue;  // a lone vertex inside
     const int count = loop->GetNbCells();
@@ -162,13 +183,18 @@ void VyrCheckerBody::CheckFace(VyrFace* face) {
       const VyrVertex* const end = side == 1 ? edge->GetEndVertex() : edge->GetStartVertex();
       const VyrVertex* const start = next == 1 ? follower->GetStartVertex() : follower->GetEndVertex();
       if (end != start && loop->GetLocation() != 2) Report(face, edge, "loop that is open");
+      if (!passed.emplace(edge, side).second) Report(face, edge, "border that runs along an edge twice");
       VyrCrvParam from, to;
       VyrPCurve* const pcurve = edge->GetPCurve(face, side, nullptr, &from, &to);
       if (!pcurve || pcurve->GetSurface() != face->GetSurface()) {
         Report(face, edge, "edge without a p-curve on its face");
         continue;
       }
-      if (!RunTogether(edge, pcurve)) Report(face, edge, "p-curve away from its edge");
+      if (EndsBefore(pcurve, from) || EndsBefore(pcurve, to)) {
+        Report(face, edge, "edge longer than its curve");
+      } else if (!RunTogether(edge, pcurve)) {
+        Report(face, edge, "p-curve away from its edge");
+      }
     }
   }
   if (diagnoses_.size() == before) CheckLoops(face);
@@ -213,7 +239,7 @@ void VyrCheckerBody::CheckShell(VyrShell* shell) {
     VyrListPtrVyrCell faces;
     edge->GetBoundedCells(shell, faces);
     const int uses = edge->GetNbBoundedCells(shell);
-    if (boundsVolume && uses < 2) Report(shell->GetCell(1), edge, "open border of a volume");
+    if (boundsVolume && uses % 2 == 1) Report(shell->GetCell(1), edge, "open border of a volume");
     if (faces.Size() != 2 || uses != 2) continue;
     int product = 1;
     for (VyrCell* const face : faces) {
