@@ -202,6 +202,10 @@ std::vector<double> GeodesicFan::GetFolds() const {
   return folds;
 }
 
+double GeodesicFan::GetReach() const {
+  return sectors_.empty() ? 0 : std::min(sectors_.back().start + sectors_.back().angle, whole_);
+}
+
 GeodesicFan::Ray GeodesicFan::GetRay(double angle) const {
   for (const Sector& sector : sectors_) {
     const double own = angle - sector.start;

@@ -28,6 +28,8 @@ public:
   Ray GetRay(double angle) const;
   // Once around.
   double GetWhole() const { return whole_; }
+  // The last angle that the shell reaches.
+  double GetReach() const;
 
 private:
   // A way out along an edge, or against it.

@@ -180,8 +180,10 @@ private:
     VyrSurParam place = way.parameter;
     VyrMathVector direction = way.direction;
     VyrRawColldouble leaps;
+    // As far inside a line may still be too short for an edge.
+    constexpr double kReach = 1.5;
     FindAdjacentFaceFromParam(factory_, configuration_, input_.supportBody, face, &place, beside, places.list,
-                              resolution_, nullptr, input_.supportShell, &direction, &leaps, seesGaps_);
+                              kReach * resolution_, nullptr, input_.supportShell, &direction, &leaps, seesGaps_);
     const VyrMathVector normal = EvalNormalInShell(input_.supportShell, face, place);
     for (int i = beside.Size(); i >= 1; --i) {
       if (!beside[i]->IsIn(input_.supportShell) || length - leaps[i] <= resolution_) continue;
@@ -246,6 +248,8 @@ private:
     Stretch stretch = CutByFace(curve.Get(), face);
     if (stretch.edges.Size() == 0) return stretch;
     curve.Keep();
+    // Hardly longer than the resolution it may have both ends in one place, and lead nowhere.
+    if (stretch.GetLength() <= resolution_ / 10) return {};
     // From a place in a gap it may first come onto the face.
     VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
     stretch.edges[1]->GetEndPoints(start, end);

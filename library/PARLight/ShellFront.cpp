@@ -347,7 +347,8 @@ void ShellFront::TurnEnd(const VyrWire& wire, bool atStart) {
   back *= atStart ? sense : -sense;
   VyrVertex* const end = wire.GetVertex(atStart ? 0 : position);
   const GeodesicFan fan(shell_->GetFactory(), shell_, end, back, atStart ? side_ : -side_);
-  const double last = std::min(3 * VyrPI / 2, fan.GetWhole());
+  const double last = std::min(3 * VyrPI / 2, fan.GetReach());
+  if (last - VyrPI / 2 < 2 * firstTurn_) return;
   const LeavingCorner leaving(rays_, fan, firstTurn_, resolution_);
   const auto start = [&](double t) { return leaving.Make(t, distance_); };
   constexpr int kCount = 20;

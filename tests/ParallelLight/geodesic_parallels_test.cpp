@@ -588,6 +588,30 @@ TEST_F(GeodesicParallel, HasRoundCornersOnFolds) {
   }
 }
 
+// Beside an edge the guide crosses at so flat an angle that lines from there come over it after just the resolution.
+TEST_F(GeodesicParallel, OfALineThatHardlyLeansOnAnEdge) {
+  constexpr double kRadius = 30, kHeight = 100;
+  PatchBody parts(*factory_);
+  parts.AddPatches(factory_->CreateCylinder(VyrMathAxis(), kRadius, 0, Vyr2PI, 0, kHeight), 4, 2);
+  VyrBody* const pin = Keep(parts.MakeShell());
+  for (const double beside : {0.9e-3, 1.002e-3, 1.1e-3}) {
+    SCOPED_TRACE(beside);
+    const VyrMathVector along(0, beside / 32.8125, 1);
+    const VyrMathPoint middle(kRadius, 0, kHeight / 2);
+    VyrBody* const wall = Keep(
+        MakeSheet(*factory_, middle - VyrMathVector(5, 0, 0) - along * kHeight, along * (2 * kHeight), {10, 0, 0}));
+    const std::unique_ptr<VyrHybIntersect> section(VyrCreateTopIntersect(factory_, &data_, pin, wall));
+    section->Run();
+    VyrBody* const guide = Keep(section->GetResult());
+    for (const short side : {1, -1}) {
+      const VyrBody* const result = Offset(guide, pin, 10.7, side);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_NEAR(MeasureLength(result), kHeight, 1e-2);
+    }
+  }
+}
+
 // A pipe in one face: the guide turns on its seam, and the parallels of both lines run over it.
 TEST_F(GeodesicParallel, CrossesTheSeamOfAFace) {
   constexpr double kAround = 10 * Vyr2PI, kRise = 3;
