@@ -346,12 +346,13 @@ bool ShellRays::CrossEdge(Front& front, const Leg& leg, const Exit& exit, const 
   return true;
 }
 
-// What starts in a gap beside its face, and leads away from that, has come over the border before. Where gaps meet, it
-// may lead onto a face that has no border with the first one.
-void ShellRays::StartInGap(Front& front) const {
+// What starts beside its face, in a gap or as a wire may lie there within the resolution, and leads away from it, has
+// come over the border before. Where gaps meet, it may lead onto a face that has no border with the first one.
+void ShellRays::StartBesideFace(Front& front) const {
   const Chart& chart = charts_[front.face];
-  const double gap = chart.border->GetGap();
-  if (gap <= resolution_ || chart.border->GetFlatBorder().IsInside(front.at)) return;
+  const double gap = std::max(chart.border->GetGap(), resolution_);
+  const bool isAtCorner = front.entry.free > 0;
+  if ((isAtCorner && gap <= resolution_) || chart.border->GetFlatBorder().IsInside(front.at)) return;
   const double back = kVyrLongestWayAcross * gap;
   const VyrMathPoint2D from = front.at - front.way * back;
   if (FindExit(chart, from, front.at, back, {nullptr, kEntry}).chain >= 0) {
@@ -382,7 +383,7 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
   if (start.face < 0) return ray;
   Front front{start.face, MoveIntoTurn(charts_[start.face], start.uv), {}, {start.border, start.free}, 0};
   front.way = Flatten(front.face, front.at, start.direction);
-  if (!start.border) StartInGap(front);
+  if (!start.border) StartBesideFace(front);
   const auto getAhead = [](const Frame& frame, const VyrMathVector2D& way) {
     VyrMathVector ahead = frame.du * way.GetX() + frame.dv * way.GetY();
     ahead.Normalize();

@@ -130,7 +130,7 @@ private:
     VyrMathVector2D way, along;
     Frame frame;
   };
-  void StartInGap(Front& front) const;
+  void StartBesideFace(Front& front) const;
   Step TakeStep(const Front& front, double left) const;
   BorderHit FindHit(const Front& front, const Step& step) const;
   bool CrossEdge(Front& front, const Leg& leg, const Exit& exit, const BorderHit& hit) const;
