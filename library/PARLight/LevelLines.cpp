@@ -96,7 +96,8 @@ std::optional<LevelLines::Spot> LevelLines::FindStart(const ShellRays::Ray& stri
       const double step = a.from.DistanceTo(b.from);
       if (b.length < close) return true;
       if (a.length + b.length > step * (1 + kBow) || b.length > step * (1 - kRounding)) return false;
-      if (step < close) return true;
+      // Over a gap the places stay apart.
+      if (step < close || to - from < kRounding) return true;
       const double middle = (from + to) / 2;
       const WirePlaces::Way between = look(middle);
       return self(self, from, a, middle, between) || self(self, middle, between, to, b);

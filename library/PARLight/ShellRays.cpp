@@ -389,6 +389,14 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
     ahead.Normalize();
     return ahead;
   };
+  const auto take = [&ray](Leg leg) {
+    if (leg.start < 0) {  // before the line begins
+      if (leg.end <= 0) return;
+      leg.from = leg.from + (leg.to - leg.from) * (-leg.start / (leg.end - leg.start));
+      leg.start = 0;
+    }
+    ray.legs.push_back(leg);
+  };
   int nbBeside = 0, nbOnRim = 0;
   bool isOverHole = false;  // where it goes on straight, as there may be more of the face behind
   while (static_cast<int>(ray.legs.size()) < kMostLegs) {
@@ -402,7 +410,7 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
     if (isInside) {
       if (isOverHole && !IsInside(front.face, step.to)) return ray;
       leg.ahead = getAhead(EvalFrame(chart, step.to), step.way);
-      ray.legs.push_back(leg);
+      take(leg);
       front.done += step.length;
       front.at = step.to, front.way = step.way;
       front.entry.free = std::max(front.entry.free - step.length, 0.0);
@@ -416,7 +424,7 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
     leg.ahead = getAhead(hit.frame, hit.way);
     leg.exit = chart.edges[step.exit.chain][step.exit.piece];
     leg.exitAt = hit.frame.point;
-    ray.legs.push_back(leg);
+    take(leg);
     front.done = leg.end;
     if (!leg.exit) return ray;
     nbOnRim = leg.exit == front.entry.edge ? nbOnRim + 1 : 0;

@@ -25,6 +25,7 @@ TEST_F(Rays, LeaveAFaceBesideWhichTheyStart) {
         const ShellRays::Ray ray = rays.Shoot({left, rays.FindParam(left, start), VyrMathVector(way, 0, 0), 7});
         ASSERT_TRUE(ray.isWhole);
         const ShellRays::Leg& last = ray.GetLast();
+        EXPECT_GE(ray.legs.front().start, 0);
         EXPECT_EQ(last.face, way > 0 ? right : left);
         EXPECT_LT(rays.EvalPoint(last.face, last.to).DistanceTo(start + VyrMathVector(7 * way, 0, 0)), 1e-6);
       }
