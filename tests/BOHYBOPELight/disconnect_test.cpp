@@ -292,6 +292,38 @@ TEST_F(Disconnections, PartBothSidesOfAPointWhereTheBodyTouchesItself) {
   EXPECT_EQ(FindFaults(parted), "");
 }
 
+// A pocket from above and a groove from below meet in one point. The plane holds a wall of each. On a joined body both
+// have a corner of their own there, and the wall of the groove is clear of the plane.
+TEST_F(Disconnections, PartAPocketThatTouchesAGroove) {
+  const auto makeBox = [&](const VyrMathPoint& corner, double x, double y, double z) {
+    return Keep(MakeFreeShells(MakeBox(*factory_, corner, x, y, z)));
+  };
+  VyrBody* block = makeBox({0, 0, 0}, 20, 20, 10);
+  for (VyrBody* const tool : {makeBox({5, 10, 5}, 5, 5, 10), makeBox({10, 5, 0}, 15, 5, 5)}) {
+    const std::unique_ptr<VyrHybTrim> trim(
+        VyrCreateTopTrimShell(factory_, NewData(), block, tool, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    block = Run(*trim, {block, tool});
+  }
+  std::vector<VyrMathVector> shifts{{-2, 15, 7}, {13, -15, -11}, {-6, 15, -11}, {-8, -12, -3}, {-9, -3, -5},
+                                    {5, -3, 13}, {1, 10, -2},    {-6, 6, 1},    {-9, -2, 11},  {-8, -14, 1},
+                                    {5, 12, -2}, {-1, 2, -2},    {-11, 13, -9}, {8, 9, 6},     {14, 9, -6}};
+  for (VyrMathVector& shift : shifts) shift = shift * 1e-4;
+  VyrBody* const plane = Keep(MakeSheet(*factory_, {10, -5, -5}, kY * 30, kZ * 20));
+  const std::pair<VyrBody*, std::vector<double>> cases[] = {{block, {25, 25, 875, 875}},
+                                                            {Keep(JoinShiftedFaces(block, shifts)), {25, 875, 900}}};
+  for (const auto& [body, expected] : cases) {
+    const std::unique_ptr<VyrHybIntersect> meets(VyrCreateTopIntersect(factory_, NewData(), body, plane));
+    VyrBody* const section = Run(*meets, {body, plane});
+    const Front op = Make(body, section);
+    VyrBody* const result = Run(*op, {body, section});
+    ASSERT_TRUE(result);
+    EXPECT_EQ(FindFaults(result), "");
+    std::vector<double> areas;
+    for (const auto& [side, area] : GetPacks<VyrFace>(*op, result)) areas.push_back(std::round(area));
+    EXPECT_EQ(areas, expected);
+  }
+}
+
 TEST_F(Disconnections, TellWhatBecameOfEachCell) {
   VyrBody *const sheet = Keep(MakeSquare(*factory_)), *const wire = Keep(Wire({{4, 0, 0}, {4, 10, 0}})(*factory_));
   auto* const drawn = CellsOf<VyrEdge>(wire)[1];

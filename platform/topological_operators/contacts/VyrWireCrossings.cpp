@@ -13,6 +13,7 @@
 #include "VyrIntersectionCrvCrv.h"
 #include "VyrIntersectionCrvSur.h"
 #include "VyrLine.h"
+#include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSurface.h"
@@ -59,6 +60,25 @@ bool VyrWireCrossings::IsInGapOfSharedVertex(VyrEdge* const (&edges)[2], const V
   });
 }
 
+bool VyrWireCrossings::LieOnTwoCorners(const VyrContactSide& first, const VyrContactSide& second) {
+  const auto getCorners = [](const VyrContactSide& side) {
+    VyrListPtrVyrCell corners;
+    for (int i = 1; side.vertex && side.vertex->HasLyingLinks(); ++i) {
+      const VyrLyingLink* const link = side.vertex->GetLyingLinks().GetLink(i);
+      if (!link) break;
+      if (link->support->GetDimension() == 0) corners.Append(link->support);
+    }
+    return corners;
+  };
+  const VyrListPtrVyrCell others = getCorners(second);
+  bool areTwo = false;
+  for (VyrCell* const corner : getCorners(first)) {
+    if (others.Locate(corner)) return false;
+    areTwo |= std::ranges::any_of(others, [&](const VyrCell* other) { return other->GetBody() == corner->GetBody(); });
+  }
+  return areTwo;
+}
+
 void VyrWireCrossings::CrossWireEdges(VyrEdge* first, VyrEdge* second) {
   VyrEdge* const edges[2] = {first, second};
   VyrEdgeCurve* const curves[2] = {first->GetCurve(), second->GetCurve()};
@@ -76,6 +96,7 @@ void VyrWireCrossings::CrossWireEdges(VyrEdge* first, VyrEdge* second) {
     for (const int k : {0, 1})
       sides[k] = operands_.MakeSide(edges[k], point, curves[k]->ConvertParam(at[k], curves[k]));
     const bool isShared = sides[0].vertex ? sides[0].vertex == sides[1].vertex : IsContactOfSharedVertex(edges, point);
+    if (LieOnTwoCorners(sides[0], sides[1])) return -1;
     if (options_.ignoresShared && !endsStretch && (isShared || IsInGapOfSharedVertex(edges, point))) return -1;
     const int node = nodes_.Add(point, sides[0], sides[1]);
     if (face && options_.linksToFaces) nodes_[node].common = face;
@@ -199,6 +220,7 @@ void VyrWireCrossings::AddNodeInWireGap(int number, const WireGap& gap, const Vy
   VyrContactSide sides[2];
   sides[number].vertex = gap.vertex;
   sides[1 - number] = there;
+  if (LieOnTwoCorners(sides[0], sides[1])) return;
   std::vector<int> known = nodes_.FindOn(number, gap.vertex);
   for (const VyrEdge* const edge : operands_.GetEdgesAround(number, *gap.vertex))
     std::ranges::copy(nodes_.FindOn(number, edge), std::back_inserter(known));

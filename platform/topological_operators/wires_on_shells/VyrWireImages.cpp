@@ -163,8 +163,10 @@ bool VyrWireImages::TakeOverLinks() {
     for (const int end : {0, 1}) {
       const auto& [source, carrier] = ends[end];
       const std::vector<int> known = nodes_.FindOn(0, source.vertex);
-      piece.nodes[end] =
+      const int node = piece.nodes[end] =
           known.empty() ? nodes_.AddApart(source.vertex->GetMathPoint(), source, carrier) : known.front();
+      // Where the shell touches itself in a corner, each of its sheets may have a vertex there.
+      if (nodes_[node].sides[1].GetCell() != carrier.GetCell()) nodes_[node].passes.push_back(carrier);
     }
     pieces_.push_back(piece);
   }
