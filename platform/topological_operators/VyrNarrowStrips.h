@@ -9,11 +9,11 @@
 class VyrNarrowStrips : VyrContactPhase {
 public:
   explicit VyrNarrowStrips(VyrContacts& contacts) : VyrContactPhase(contacts) {}
-  void Close();
+  // Whether there was anything to lay on a joint, which then may have nodes on other pieces, too.
+  bool Close();
 
 private:
   using Edges = VyrFewList<VyrEdge*, 2>;
-  // Whether there was anything to lay on a border.
   bool CloseOn(int operand, VyrContactPieces::Cuts& cuts);
   // Joints of its face from which the piece gets nowhere clear, in their order along it; none when it does.
   Edges FindBordersAlong(const Piece& piece, int operand) const;

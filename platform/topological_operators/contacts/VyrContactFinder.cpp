@@ -71,7 +71,7 @@ void VyrContactFinder::SettlePieces() {
   sifter.SplitAtNodes();
   // On joints pieces have nodes in common only when they are known to lie there.
   if (joints.FollowEdgesBetweenEnds() || contacts_.operands.HasGaps()) sifter.SplitAtNodes();
-  VyrNarrowStrips(contacts_).Close();
+  if (VyrNarrowStrips(contacts_).Close()) sifter.SplitAtNodes();
   sifter.DropShort();
   sifter.DropCrumbs();
   uniter.Run();

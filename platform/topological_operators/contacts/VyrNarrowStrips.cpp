@@ -16,11 +16,12 @@
 #include "VyrUnitedSets.h"
 #include "VyrVertex.h"
 
-void VyrNarrowStrips::Close() {
+bool VyrNarrowStrips::Close() {
   VyrContactPieces::Cuts cuts;
   bool hasLaid = false;
   for (const int k : {0, 1}) hasLaid |= CloseOn(k, cuts);
   if (hasLaid) pieces_.Cut(cuts);
+  return hasLaid;
 }
 
 bool VyrNarrowStrips::CloseOn(int operand, VyrContactPieces::Cuts& cuts) {
