@@ -52,6 +52,7 @@ private:
   struct Crossing {
     int a, b;
     std::optional<VyrShallowPair> shallow;
+    bool mayComeBack = false;  // over a limit beside which it runs
   };
 
   void FindPoles();
@@ -88,6 +89,9 @@ private:
   void TraceFromTouches();
   bool FindWithin(const double* low, const double* high, double exactness, double bend, double* x) const;
   void StartIn(const Crossing& crossing);
+  bool FindOnLimit(const double* low, const double* high, double exactness, double bend, double* x) const;
+  bool DipsIntoLimits(const VyrSurSurBranch& branch) const;
+  void TraceShort(const VyrTraceNode& start, double step, VyrSurSurBranch& branch) const;
   bool OnlyTouchesLimit(const VyrSurSurBranch& branch, VyrTraceNode& at) const;
   void EndInContact(std::vector<VyrTraceNode>& nodes) const;
   void EndInTouch(std::vector<VyrTraceNode>& nodes) const;

@@ -588,6 +588,26 @@ TEST_F(SurfaceIntersection, CutsOfOffsetSplinesStayOnThem) {
   EXPECT_EQ(Intersect(Keep(factory_->CreateOffsetSurface(spline, 1)), Plane({15, 15, 0}, {1, 2, 0.3})).curves, 1);
 }
 
+// A wall hardly reaches over the border of a sheet: the cut leaves the sheet again before it has run as far as the
+// sheet is looked at in one piece.
+TEST_F(SurfaceIntersection, ABowThatDipsIntoASheetIsFoundHoweverShortItIs) {
+  constexpr double kLength = 400, kWidth = 150;
+  std::vector<VyrMathPoint> poles;
+  for (int i = 0; i < 16; ++i) poles.push_back({kLength / 3 * (i % 4), kWidth / 3 * (i / 4), 0});
+  VyrSurface* const sheet = Keep(factory_->CreateNurbsSurface(3, {0, 1}, {4, 4}, 3, {0, 1}, {4, 4}, poles));
+  for (const double radius : {16, 40}) {
+    for (const double depth : {0.002, 0.005, 0.02}) {
+      for (const double x : {92, 148, 264}) {
+        SCOPED_TRACE(testing::Message() << radius << ", " << depth << ", " << x);
+        const VyrMathAxis axis({x, kWidth + radius - depth, -kLength}, kX, kY, kZ);
+        const Result found = Intersect(sheet, Keep(factory_->CreateCylinder(axis, radius, 0, Vyr2PI, 0, 3 * kLength)));
+        EXPECT_EQ(found.curves, 1);
+        EXPECT_NEAR(found.length, 2 * radius * std::acos(1 - depth / radius), 1e-4);
+      }
+    }
+  }
+}
+
 // Swept surfaces share their lines and circles with what is swept the same way.
 TEST_F(SurfaceIntersection, SweptSurfacesMeetInLinesAndCirclesToo) {
   VyrCurve* const bow =

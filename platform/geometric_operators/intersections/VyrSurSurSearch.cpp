@@ -239,8 +239,11 @@ VyrPairFate VyrSurSurSearch::JudgeFlatPair(int i, int j) {
   }
   // The margin is for touches: here the surfaces have to meet.
   if (VyrLowerDistance(a, b) > resolution_ / 1000) return VyrPairFate::Drop;
-  if (MayComeBack(a, b, n ^ m, turn / std::sin(between))) return VyrPairFate::Split;
-  crossing_.push_back({i, j, std::nullopt});
+  const bool mayComeBack = MayComeBack(a, b, n ^ m, turn / std::sin(between));
+  // Many branches run all along a limit: short pieces are taken as they are.
+  const bool isShort = AreFinest(a, b) || std::min(a.GetDiagonal(), b.GetDiagonal()) <= size_ / 40;
+  if (mayComeBack && !isShort) return VyrPairFate::Split;
+  crossing_.push_back({i, j, std::nullopt, mayComeBack});
   return VyrPairFate::Drop;
 }
 
@@ -289,10 +292,8 @@ bool VyrSurSurSearch::AreFinest(const VyrPiece& a, const VyrPiece& b) const {
   return a.spread + b.spread < resolution_ / 20;
 }
 
-// Beside a limit there may still be two pieces of a branch. Many branches run all along one: short pieces are taken as
-// they are.
+// Beside a limit there may still be two pieces of a branch.
 bool VyrSurSurSearch::MayComeBack(const VyrPiece& a, const VyrPiece& b, const VyrMathVector& way, double bend) const {
-  if (AreFinest(a, b) || std::min(a.GetDiagonal(), b.GetDiagonal()) <= size_ / 40) return false;
   return MayComeBack(a_, a, b, way, bend) || MayComeBack(b_, b, a, way, bend);
 }
 
@@ -659,6 +660,62 @@ bool VyrSurSurSearch::FindWithin(const double* low, const double* high, double e
   return false;
 }
 
+// What only dips into the limits begins where it crosses them.
+bool VyrSurSurSearch::FindOnLimit(const double* low, const double* high, double exactness, double bend,
+                                  double* x) const {
+  for (int i = 0; i < 4; ++i) {
+    const VyrGeoView& view = (i < 2 ? a_ : b_).GetView();
+    if (view.IsWholeTurn(i % 2)) continue;
+    for (const double limit : {view.GetRange().low[i % 2], view.GetRange().high[i % 2]}) {
+      if (limit < low[i] || limit > high[i]) continue;
+      double heldLow[4], heldHigh[4];
+      for (int n = 0; n < 4; ++n) {
+        heldLow[n] = n == i ? limit : low[n];
+        heldHigh[n] = n == i ? limit : high[n];
+        x[n] = 0.5 * (heldLow[n] + heldHigh[n]);
+      }
+      if (FindWithin(heldLow, heldHigh, exactness, bend, x)) return true;
+    }
+  }
+  return false;
+}
+
+// Deeper than the resolution, from a limit and back.
+bool VyrSurSurSearch::DipsIntoLimits(const VyrSurSurBranch& branch) const {
+  const auto isClear = [&](const VyrTraceNode& node, int axis, double limit) {
+    const VyrGeoView& view = (axis < 2 ? a_ : b_).GetView();
+    double at[] = {node.x[axis < 2 ? 0 : 2], node.x[axis < 2 ? 1 : 3]};
+    const VyrMathPoint point = view.EvalPoint(at);
+    at[axis % 2] = limit;
+    return view.EvalPoint(at).DistanceTo(point) > resolution_;
+  };
+  for (int i = 0; i < 4; ++i) {
+    const VyrGeoRange& range = (i < 2 ? a_ : b_).GetView().GetRange();
+    for (const double limit : {range.low[i % 2], range.high[i % 2]}) {
+      const auto isThere = [&](const VyrTraceNode& node) { return std::abs(node.x[i] - limit) < resolution_ / 1000; };
+      if (!isThere(branch.nodes.front()) || !isThere(branch.nodes.back())) continue;
+      for (std::size_t k = 1; k < branch.nodes.size(); ++k) {
+        VyrTraceNode middle;
+        VyrInterpolate(branch.nodes[k - 1], branch.nodes[k], 0.5, middle);
+        if (isClear(middle, i, limit) || isClear(branch.nodes[k], i, limit)) return true;
+      }
+    }
+  }
+  return false;
+}
+
+// From a limit one step may lead over a whole branch and out again.
+void VyrSurSurSearch::TraceShort(const VyrTraceNode& start, double step, VyrSurSurBranch& branch) const {
+  const std::vector<VyrTraceAxis> axes = VyrGetAxes({&a_.GetView(), &b_.GetView()});
+  for (; step > 4 * resolution_; step /= 4) {
+    VyrSurSurBranch found;
+    VyrTracer(meeting_, axes, resolution_, step).TraceBothWays(start, found.nodes);
+    if (GetLength(found) < 2 * resolution_) continue;
+    if (DipsIntoLimits(found)) branch = std::move(found);
+    return;
+  }
+}
+
 // The one place of a crossing pair that is not known yet starts a new branch.
 void VyrSurSurSearch::StartIn(const Crossing& crossing) {
   const VyrPiece &a = a_[crossing.a], &b = b_[crossing.b];
@@ -676,7 +733,9 @@ void VyrSurSurSearch::StartIn(const Crossing& crossing) {
     // The smaller the angle, the farther a small gap is from the branch.
     exactness *= crossing.shallow->slope;
   }
-  if (!FindWithin(low, high, exactness, a.spread + b.spread, start.x)) return;
+  const double bend = a.spread + b.spread;
+  const bool isInside = FindWithin(low, high, exactness, bend, start.x);
+  if (!isInside && !(crossing.mayComeBack && FindOnLimit(low, high, exactness, bend, start.x))) return;
   // A seam or break is met exactly, so that the branch goes on in the cell behind it.
   for (int i = 0; i < 4; ++i) {
     for (const double end : {low[i], high[i]}) {
@@ -688,6 +747,9 @@ void VyrSurSurSearch::StartIn(const Crossing& crossing) {
   if (!tracer_->SetTangent(start) || (!isPassing && IsInTouch(start.point, 0)) || IsKnown(start)) return;
   VyrSurSurBranch branch;
   branch.closed = tracer_->TraceBothWays(start, branch.nodes);
+  if (crossing.mayComeBack && !branch.closed && GetLength(branch) < 2 * resolution_)
+    TraceShort(start, std::min(a.GetDiagonal(), b.GetDiagonal()), branch);
+  if (!isInside && !DipsIntoLimits(branch)) return;
   if (!branch.closed) {
     for (int end = 0; end < 2; ++end) {
       EndInContact(branch.nodes);
