@@ -45,6 +45,10 @@ private:
   // From where a branch ends on the edge to another node there; none when that is not within the resolution of the
   // face in which the branch runs.
   std::optional<Piece> FollowEdge(int operand, VyrEdge& edge, int end, int to) const;
+  // Where an edge of the other operand passes a joint within its gap, between two ends of the section, both faces
+  // beside that edge tell a part of the way.
+  void AddNodesInGaps(int operand);
+  void AddNodeBetween(int operand, VyrEdge* joint, int from, int to);
   void AddWaysAlongGaps(int operand);
   // Whether the way has to wait for a piece that lets it begin. Else it is followed, if it leads anywhere.
   bool FollowOrWait(const VyrWayInGap& way, PiecesByPlace& known, std::vector<int>& counts, std::vector<int>& degrees);

@@ -691,6 +691,18 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesWithACornerBesideTheirJoint) {
   CheckHole(Join(sheets, 0.11), MakeTurnedBox({9.9365, 9.8709, -5}, 1.8209, kLength, kWidth), kLength * kWidth, 0.1);
 }
 
+// A seam of the punch lies in the gap, and each of its halves ends on one side of that.
+TEST_F(SplitsOfJoinedSheets, HaveHolesThatEndInTheGapWithASeam) {
+  constexpr double kGap = 0.03, kRadius = 20, kSide = 100;
+  VyrListPtrVyrBody sheets{Keep(MakePartOfDome(*factory_, kSide, kSide, {0, 0, 0}, {kSide, 50, 0})),
+                           Keep(MakePartOfDome(*factory_, kSide, kSide, {0, 50 + kGap, 0}, {kSide, kSide, 0}))};
+  VyrBody* const panel = Join(sheets);
+  for (const double depth : {0.003, 0.015, 0.027}) {
+    const VyrMathAxis axis({45, 50 + kGap - depth + kRadius, -5}, -kY, kX);
+    CheckHole(panel, Keep(Cylinder(axis, kRadius, 50)(*factory_)), kPi * kRadius * kRadius, 20);
+  }
+}
+
 // The corner cuts off a tip that is no wider than the resolution.
 TEST_F(SplitsOfJoinedSheets, HaveHolesWhoseCornerHardlyPassesATightJoint) {
   constexpr double kGap = 0.0009, kLength = 2, kWidth = 3;

@@ -88,7 +88,47 @@ void VyrJointFollower::AddWaysAlongGaps(int number) {
   }
 }
 
+void VyrJointFollower::AddNodesInGaps(int number) {
+  const std::vector<int> degrees = pieces_.CountAtNodes();
+  for (VyrEdge* const joint : operands_[number].edges) {
+    if (!joint->GetCurve() || VyrGetGapOf(joint) <= resolution_) continue;
+    std::vector<int> open = nodes_.FindOn(number, joint);
+    std::erase_if(open, [&](int node) { return nodes_[node].main >= 0 || degrees[node] != 1; });
+    const auto getFoot = [&](int node) { return VyrFindFootOn(*joint, nodes_[node].point).GetParam(); };
+    std::ranges::stable_sort(open, {}, getFoot);
+    for (std::size_t i = 1; i < open.size(); ++i) AddNodeBetween(number, joint, open[i - 1], open[i]);
+  }
+}
+
+void VyrJointFollower::AddNodeBetween(int number, VyrEdge* joint, int from, int to) {
+  const VyrContactSide &start = nodes_[from].sides[1 - number], &end = nodes_[to].sides[1 - number];
+  if (start.edge || end.edge || start.vertex || end.vertex || !start.face || !end.face || start.face == end.face)
+    return;
+  const VyrEdgeCurve* const curve = joint->GetCurve();
+  const double first = VyrFindFootOn(*joint, nodes_[from].point).GetParam(),
+               last = VyrFindFootOn(*joint, nodes_[to].point).GetParam();
+  VyrListPtrVyrCell between;
+  start.face->GetCommonCells(end.face, between, 1);
+  for (VyrCell* const cell : between) {
+    auto* const edge = static_cast<VyrEdge*>(cell);
+    constexpr int kSteps = 20;  // an edge across the joint needs few
+    VyrMathPoint place = curve->EvalPoint({std::midpoint(first, last), curve}), beside;
+    for (int i = 0; i < kSteps; ++i) {
+      beside = VyrGetFootOn(*edge, place);
+      place = VyrGetFootOn(*joint, beside);
+    }
+    const VyrCrvParam at = VyrFindFootOn(*joint, place);
+    if (at.GetParam() <= first || at.GetParam() >= last) continue;
+    if (place.DistanceTo(beside) > VyrGetGapOf(joint) + resolution_) continue;
+    VyrContactSide sides[2];
+    sides[number] = operands_.MakeSide(joint, place, at);
+    sides[1 - number] = operands_.MakeSide(edge, beside, VyrFindFootOn(*edge, beside));
+    nodes_[nodes_.AddApart(place, sides[0], sides[1])].isPlace = false;
+  }
+}
+
 void VyrJointFollower::FollowGaps() {
+  for (const int k : {0, 1}) AddNodesInGaps(k);
   for (const int k : {0, 1}) AddWaysAlongGaps(k);
   if (contacts_.waysInGaps.empty()) return;
   // Short ones first: the branch may pass the face across the gap between two of its stretches on this one.
