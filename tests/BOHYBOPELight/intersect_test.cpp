@@ -199,12 +199,13 @@ TEST_F(Intersections, OfEverySurfaceHaveTheLengthOfItsSection) {
   }
 }
 
-// The sheet leans into the rod by less than the resolution, and crosses its rim on both sides of the touch.
+// The sheet leans into the rod by less than the resolution. The section runs on both sides of the dip, and over its
+// ends.
 TEST_F(Intersections, FollowATouchUpToARim) {
   const VyrMathAxis axis({0, 0, 0}, {0.8, 0.6, 0}, {-0.6, 0.8, 0}, {0, 0, 1});
   VyrBody* const rod = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, 4, 11)));
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {4 - 1.4e-4, -10, 1}, {0, 20, 0}, {1e-5, 0, 15}));
-  EXPECT_NEAR(MeasureLength(Intersect(rod, sheet)), 10 + 2 * std::sqrt(2 * 4 * 1.3e-4), 0.01);
+  EXPECT_NEAR(MeasureLength(Intersect(rod, sheet)), 2 * (10 + 2 * std::sqrt(2 * 4 * 1.37e-4)), 0.001);
 }
 
 // The second body has the box's own roof, and a plate through the box. The result can cut the box as it stands.
