@@ -9,22 +9,29 @@
 #include "PBELightLocalUtilities.h"
 #include "SaveForDebug.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrClosedTrim.h"
 #include "VyrCutErrors.h"
 #include "VyrDomain.h"
 #include "VyrDomainsOf.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrExtHybBoolean.h"
 #include "VyrExtrapolOpWireOnShell.h"
+#include "VyrFace.h"
 #include "VyrHybErrors.h"
 #include "VyrHybIntersect.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
+#include "VyrLyingLinks.h"
 #include "VyrOperatorRecord.h"
 #include "VyrScratch.h"
+#include "VyrSurface.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
+#include "VyrVertex.h"
 
 namespace {
 
@@ -62,6 +69,39 @@ void RequireThatItParts(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* sh
   if (!error) return;
   wire.Keep();  // goes with the error
   error->Raise();
+}
+
+// Whether the one face of each body in which an edge of their section lies passes through the other one there.
+bool LiesWhereFacesCross(VyrEdge& edge) {
+  constexpr double kClearly = 0.1;  // sine
+  std::vector<const VyrSurface*> surfaces;
+  for (int i = 1; const VyrLyingLink* const link = edge.GetLyingLinks().GetLink(i); ++i) {
+    if (link->support->GetDimension() != 2) return false;
+    surfaces.push_back(static_cast<const VyrFace*>(link->support)->GetSurface());
+  }
+  if (surfaces.size() != 2) return false;
+  VyrCrvParam middle;
+  middle.SetParam(0.5, edge.GetLimits());
+  const VyrMathPoint point = edge.GetCurve()->EvalPoint(middle);
+  VyrMathVector normals[2];
+  for (const int k : {0, 1}) {
+    VyrSurParam at;
+    if (!surfaces[k]->GetParam(point, at) || !surfaces[k]->EvalNormal(at, normals[k])) return false;
+  }
+  return (normals[0] ^ normals[1]).Norm() > kClearly;
+}
+
+// Where the section of closed bodies ends, they only touch. Else a part of it is missing, and what it should part would
+// stay whole.
+void RequireThatItCloses(VyrBody* section) {
+  if (!section) return;
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(section)) {
+    for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      if (end->GetNbBoundedCells(section) == 1 && LiesWhereFacesCross(*edge)) {
+        throw VyrInvalidPosition("the section of the bodies ends inside both");
+      }
+    }
+  }
 }
 
 // Carries the wire on to the border of the shell, unless it parts the shell already. With the shell that has drawn the
@@ -116,6 +156,7 @@ VyrBody* VyrHybSplitShellInitial(VyrGeoFactory* factory, VyrTopData* topData, Vy
       factory, dimension == 2 ? Intersect(factory, topData, shell, splittingBody, std::abs(side) == 2 ? 2 : 1, warnings)
                               : VyrLayDownForCut(factory, topData, splittingBody, shell, tolerance));
   DropPoints(wire);
+  if (dimension == 2 && VyrClosedTrim::AreClosed(*shell, *splittingBody)) RequireThatItCloses(wire.Get());
   if (dimension == 2 && wire.Get() && topData->GetJournal()) {
     NewTopoProtectedUtilities::CreateOrdersFromCuttingBody(topData->GetSoftwareConfiguration(), shell, splittingBody,
                                                            wire.Get(), topData->GetJournal(), 1);
@@ -161,6 +202,7 @@ VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTop
     if (mode == TANGENT_DIRECTION) throw VyrTopOpIntError(kNothingToCutWith);
     throw VyrUnexpectedHybInput("the bodies do not cut each other");
   }
+  if (!cuttingBody && VyrClosedTrim::AreClosed(*body1, *body2)) RequireThatItCloses(wire.Get());
   if (VyrKroJournalList* const journal = topData->GetJournal()) {
     NewTopoProtectedUtilities::CreateOrdersFromCuttingBody(topData->GetSoftwareConfiguration(), body1, body2,
                                                            wire.Get(), journal, 1);

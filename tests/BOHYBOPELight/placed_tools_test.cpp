@@ -7,6 +7,7 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrCreatePolyBody.h"
+#include "VyrErrors.h"
 #include "VyrHybTrim.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
@@ -578,4 +579,17 @@ TEST_F(PlacedTools, ARodReachesIntoAnElbowAHairsBreadthAside) {
   EXPECT_EQ(FindFaults(whole), "");
   const double sum = MeasureVolume(elbow) + MeasureVolume(rod);
   EXPECT_NEAR(MeasureVolume(whole) + MeasureVolume(common), sum, 0.05);
+}
+
+// A rod that stands so far aside that its walls and those of the elbow part and meet again: what they have in common
+// may not be found as a whole. Then nothing is united.
+TEST_F(PlacedTools, AreNotUnitedWithAnElbowWhereTheSectionEndsOpen) {
+  VyrBody* const elbow = Turn({{12, 4}}, 0, VyrPIBY2);
+  VyrBody* const rod = Make({true, {11.9997, 0, 5e-4}, {1, 5e-5, 0}, {-5e-5, 1, 0}, 4, 0, 20});
+  const double sum = MeasureVolume(elbow) + MeasureVolume(rod), common = 448.66;
+  try {
+    EXPECT_NEAR(MeasureVolume(Trim(elbow, rod, 1, 1)), sum - common, 0.1);
+  } catch (const VyrTopOpInError& error) {
+    EXPECT_STREQ(error.GetMsgId(), "TopOpInHybOpInvalidPosition_ERR_6605");
+  }
 }

@@ -86,9 +86,15 @@ OnMiddle MoveToEnd(const Shape& pipe, const VyrGeoView& view, const OnMiddle& at
   return at;
 }
 
+// Makes what is square to a direction longer or shorter.
+VyrMath3x3Matrix MakeWidening(const VyrMathVector& along, double ratio) {
+  const auto widen = [&](const VyrMathVector& way) { return way + (way - along * (way * along)) * (ratio - 1); };
+  return {widen({1, 0, 0}), widen({0, 1, 0}), widen({0, 0, 1})};
+}
+
 class FittedView : public VyrGeoView {
 public:
-  // The move is that of the place, and a turn about it.
+  // The move is that of the place; the turn about it may also widen the pipe.
   FittedView(const VyrGeoView& pipe, const VyrMathPoint& place, const VyrMathVector& move, const VyrMath3x3Matrix& turn,
              double reach, double most)
       : VyrGeoView(2), pipe_(pipe), place_(place), move_(move), turn_(turn), reach_(reach), most_(most) {
@@ -164,8 +170,8 @@ std::unique_ptr<VyrGeoView> VyrFitPipe(const VyrSurface* first, const VyrGeoView
   constexpr double kReach = 1.5, kNone = 1e-6;  // in radii; in resolutions
   const Shape a = VyrGetCanonicalShape(first), b = VyrGetCanonicalShape(second);
   if (!IsPipe(a) || !IsPipe(b) || (a.kind == Shape::Cylinder && b.kind == Shape::Cylinder)) return nullptr;
-  const double radius = GetRadius(b), reach = kReach * radius;
-  if (std::abs(GetRadius(a) - radius) > kVyrTouching * resolution) return nullptr;
+  const double radius = GetRadius(b), reach = kReach * radius, play = std::abs(GetRadius(a) - radius);
+  if (play >= resolution) return nullptr;
   Touch touch;
   if (a.kind == b.kind) {
     touch = FindTouchOfRings(a, b);
@@ -180,9 +186,10 @@ std::unique_ptr<VyrGeoView> VyrFitPipe(const VyrSurface* first, const VyrGeoView
   if (touch.first.along * touch.second.along < 0) touch.second.along = -touch.second.along;
   const VyrMathVector move = touch.first.point - touch.second.point;
   VyrMathVector axis = touch.second.along ^ touch.first.along;
-  const double sine = axis.Normalize(), most = move.Norm() + sine * 2 * reach;
+  const double sine = axis.Normalize(), most = move.Norm() + 2 * reach * (sine + play / radius);
   if (!(most < resolution) || most < kNone * resolution) return nullptr;
   VyrMath3x3Matrix turn;
   if (sine > 0) VyrMathTransformation(std::asin(sine), VyrMathLine(touch.second.point, axis)).GetMatrix(turn);
+  if (play > 0) turn = turn * MakeWidening(touch.second.along, GetRadius(a) / radius);
   return std::make_unique<FittedView>(inSecond, touch.second.point, move, turn, reach, most);
 }
