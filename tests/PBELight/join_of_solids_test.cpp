@@ -20,6 +20,8 @@
 #include "VyrFace.h"
 #include "VyrHybTrim.h"
 #include "VyrMathConstants.h"
+#include "VyrMatterLocator.h"
+#include "VyrShell.h"
 #include "VyrTopData.h"
 #include "VyrTopHealOperator.h"
 
@@ -258,6 +260,26 @@ TEST_F(JoinOfSolids, HollowsMayReachIntoTheWallByAGap) {
     VyrBody* const joined = Join(sheets, 0.02, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
     EXPECT_EQ(joined->GetNbCells(3), 1);
     EXPECT_NEAR(MeasureVolume(joined), 1000 - 100 * VyrPI, 0.1);
+  }
+}
+
+// From above and below the hole, the way to the middle of each face leads through an edge of the ring, and its gap.
+TEST_F(JoinOfSolids, NoLookSlipsThroughTheirGaps) {
+  VyrBody* const ring = Keep(MakeTorus(*factory_, VyrMathAxis(), 10, 5));
+  for (const double way : {1, 9, 13}) {
+    VyrListPtrVyrBody sheets;
+    for (VyrBody* const sheet : TakeApart(ring)) {
+      const double k = way * (sheets.Size() + 1);
+      const VyrMathVector slip = VyrMathVector(std::sin(k), std::sin(2 * k), std::sin(3 * k)) * 0.004;
+      sheets.Append(Keep(MakeMoved(sheet, VyrMathTransformation({}, slip))));
+    }
+    VyrListPtrVyrDomain shells;
+    VyrBody* const joined = Join(sheets, 0.02, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+    joined->GetAllDomains(shells, 2, 2);
+    const VyrMatterLocator locator({static_cast<VyrShell*>(shells[1])});
+    EXPECT_EQ(locator.LookFrom({0, 0, -5}), 1) << way;
+    EXPECT_EQ(locator.LookFrom({0, 0, 5}), 1) << way;
+    EXPECT_EQ(locator.LookFrom({10, 0, 1}), -1) << way;
   }
 }
 

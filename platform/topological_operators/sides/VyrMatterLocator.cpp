@@ -4,6 +4,7 @@
 #include "VyrDistanceMinPtSur.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrFaceLocator.h"
 #include "VyrLocalAnalysis2D.h"
 #include "VyrMathConstants.h"
@@ -14,6 +15,7 @@
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
+#include "VyrWiden.h"
 
 namespace {
 // Below the first sine a way runs too flat over a face to tell its side. Below the second one it may enter and leave
@@ -62,7 +64,9 @@ std::vector<Hit> FindHits(VyrFace* face, const VyrMathPoint& point, const VyrMat
   VyrProjectionPtSur search(face->GetFactory(), nullptr, point, surface, &direction);
   VyrSurLimits limits;
   face->GetParamLimits(limits);
-  search.SetLimits(limits);
+  // A way through the gap of an edge meets the faces there beside their borders.
+  const double gap = VyrFaceBorder::Get(face)->GetGap();
+  search.SetLimits(gap > face->GetTolerance().GetResolution() ? VyrWiden(*surface, limits) : limits);
   search.Run();
   std::vector<Hit> hits;
   for (search.BeginningPoint(); search.NextPoint();) hits.push_back({search.GetMathPoint(1), search.GetSurParam()});
@@ -234,7 +238,7 @@ VyrMatterLocator::Sight VyrMatterLocator::LookAlong(const VyrMathPoint& point, c
       // An edge is met on both its faces, at places that may lie apart a little.
       const bool isBehind = at > nearest + resolution_;
       if (at < 0 || (isBehind && !throughAll)) continue;
-      const int position = VyrLocateInFace(face, hit.at).position;
+      const int position = VyrLocateBesideGaps(face, hit.at).position;
       if (position == 1) continue;
       VyrMathVector normal;
       const bool isClear =
