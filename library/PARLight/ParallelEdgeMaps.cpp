@@ -483,9 +483,11 @@ bool VyrTopParallelCx2::FindSupportFaces(VyrEdge* edge, VyrDomain* wire, VyrList
   for (VyrCell* const cell : beside) {
     const auto* const face = static_cast<VyrFace*>(cell);
     const short inLoop = track->GetSideInFace(face), inShell = getOrientation(face);
-    if (std::abs(inLoop) != 1) continue;
+    constexpr short kSeam = 2;
+    if (std::abs(inLoop) != 1 && inLoop != kSeam) continue;
     faces.Append(cell);
     orientations.Append(inShell * face->GetGeometryOrientation());
+    if (inLoop == kSeam) return true;
     sides.Append(inLoop * inShell);
   }
   if (faces.Size() < 2) return faces.Size() == 1;

@@ -26,6 +26,7 @@
 #include "VyrParallelConnectTool.h"
 #include "VyrPlane.h"
 #include "VyrReplay.h"
+#include "VyrSphere.h"
 #include "VyrTopParallel.h"
 
 namespace {
@@ -609,6 +610,24 @@ TEST_F(GeodesicParallel, OfALineThatHardlyLeansOnAnEdge) {
       EXPECT_EQ(result->GetNbDomains(), 1);
       EXPECT_NEAR(MeasureLength(result), kHeight, 1e-2);
     }
+  }
+}
+
+// The section of a ball in one face runs along its seam from pole to pole.
+TEST_F(GeodesicParallel, FollowsTheSeamOfABall) {
+  constexpr double kRadius = 30, kAngle = 0.4;
+  PatchBody parts(*factory_);
+  parts.AddPatches(factory_->CreateSphere(VyrMathAxis(), kRadius, 0, Vyr2PI, -VyrPI / 2, VyrPI / 2), 1, 1);
+  VyrBody* const ball = Keep(parts.MakeShell());
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-40, 0, -40}, {80, 0, 0}, {0, 0, 80}));
+  const std::unique_ptr<VyrHybIntersect> section(VyrCreateTopIntersect(factory_, &data_, ball, sheet));
+  section->Run();
+  VyrBody* const guide = Keep(section->GetResult());
+  for (const short side : {1, -1}) {
+    const VyrBody* const result = Offset(guide, ball, kRadius * kAngle, side);
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+    EXPECT_NEAR(MeasureLength(result), Vyr2PI * kRadius * std::cos(kAngle), 1e-2);
   }
 }
 
