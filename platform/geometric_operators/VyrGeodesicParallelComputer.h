@@ -27,6 +27,7 @@ private:
   // Each part runs one way.
   std::vector<std::vector<VyrTraceNode>> PartAtCusps(const std::vector<VyrTraceNode>& nodes) const;
   bool FindJump(const VyrTraceNode& a, const VyrTraceNode& b, VyrTraceNode (&sides)[2]) const;
+  bool IsAcrossSeam(const VyrTraceNode& from, const VyrTraceNode& to) const;
   bool FindSeam(const VyrTraceNode& a, const VyrTraceNode& b, VyrTraceNode (&sides)[2]) const;
   bool FindCusp(double low, double high, bool isBack, VyrTraceNode& cusp) const;
   // A solution that begins or ends near a place of the guide, between two places without an answer; empty without one.

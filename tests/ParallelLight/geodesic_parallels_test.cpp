@@ -631,6 +631,23 @@ TEST_F(GeodesicParallel, FollowsTheSeamOfABall) {
   }
 }
 
+// The parallel comes nearest to the pole where it crosses the seam, and lines hardly apart end on both sides of that.
+TEST_F(GeodesicParallel, PassesAPoleOnTheSeam) {
+  constexpr double kRadius = 3, kAngle = 0.624, kSlant = 1, kLean = -7.5e-6;
+  PatchBody parts(*factory_);
+  parts.AddPatches(factory_->CreateSphere(VyrMathAxis(), kRadius, 0, Vyr2PI, -VyrPI / 2, VyrPI / 2), 1, 3);
+  VyrBody* const ball = Keep(parts.MakeShell());
+  const VyrMathVector along(-std::cos(kSlant), 0, std::sin(kSlant)),
+      aside(std::sin(kSlant) * kLean, 1, std::cos(kSlant) * kLean);
+  VyrBody* const sheet =
+      Keep(MakeSheet(*factory_, VyrMathPoint(8e-6, 0, 0) - along * 10 - aside * 10, along * 20, aside * 20));
+  const std::unique_ptr<VyrHybIntersect> section(VyrCreateTopIntersect(factory_, &data_, ball, sheet));
+  section->Run();
+  const VyrBody* const result = Offset(Keep(section->GetResult()), ball, kRadius * kAngle, -1);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureLength(result), Vyr2PI * kRadius * std::cos(kAngle), 1e-2);
+}
+
 // A pipe in one face: the guide turns on its seam, and the parallels of both lines run over it.
 TEST_F(GeodesicParallel, CrossesTheSeamOfAFace) {
   constexpr double kAround = 10 * Vyr2PI, kRise = 3;

@@ -71,7 +71,8 @@ void VyrGeodesicParallelComputer::Refine(std::vector<VyrTraceNode>& nodes) const
       VyrInterpolate(nodes[i - 1], nodes[i], 0.5, guess);
       const double t = (nodes[i - 1].x[0] + nodes[i].x[0]) / 2;
       // Measured across the curve: places run at their own speed along it.
-      if (FindNode(t, middle)) {
+      // Beside a seam one may come out on its other side.
+      if (FindNode(t, middle) && !IsAcrossSeam(nodes[i - 1], middle)) {
         const VyrMathPoint onCurve = surface_->EvalPoint({guess.x[1], guess.x[2], surface_});
         VyrMathVector along = nodes[i].point - nodes[i - 1].point;
         along.Normalize();
@@ -102,7 +103,8 @@ std::vector<std::vector<VyrTraceNode>> VyrGeodesicParallelComputer::PartAtCusps(
       parts.back().push_back(sides[0]);
       parts.push_back({sides[1]});
       isBack = RunsBack(nodes[i]);
-    } else if (i > 0 && RunsBack(nodes[i]) != isBack && FindCusp(nodes[i - 1].x[0], nodes[i].x[0], isBack, cusp)) {
+    } else if (i > 0 && RunsBack(nodes[i]) != isBack && FindCusp(nodes[i - 1].x[0], nodes[i].x[0], isBack, cusp) &&
+               !IsAcrossSeam(nodes[i], cusp)) {
       isBack = !isBack;
       parts.back().push_back(cusp);
       parts.push_back({cusp});
@@ -165,23 +167,24 @@ bool VyrGeodesicParallelComputer::FindCusp(double low, double high, bool isBack,
   return true;
 }
 
+bool VyrGeodesicParallelComputer::IsAcrossSeam(const VyrTraceNode& from, const VyrTraceNode& to) const {
+  const auto isTurned = [&](int k) {
+    const double period = surface_->GetPeriod(k);
+    return period > 0 && std::abs(to.x[k] - from.x[k]) > period / 2;
+  };
+  return isTurned(1) || isTurned(2);
+}
+
 // Where the parallel runs over the seam of a closed surface its parameters begin anew.
 bool VyrGeodesicParallelComputer::FindSeam(const VyrTraceNode& a, const VyrTraceNode& b,
                                            VyrTraceNode (&sides)[2]) const {
-  const auto isAcross = [&](const VyrTraceNode& from, const VyrTraceNode& to) {
-    const auto isTurned = [&](int k) {
-      const double period = surface_->GetPeriod(k);
-      return period > 0 && std::abs(to.x[k] - from.x[k]) > period / 2;
-    };
-    return isTurned(1) || isTurned(2);
-  };
-  if (!isAcross(a, b)) return false;
+  if (!IsAcrossSeam(a, b)) return false;
   sides[0] = a, sides[1] = b;
   const double exactness = surface_->GetTolerance().GetResolution() / 100;
   while (sides[1].x[0] - sides[0].x[0] > exactness && function_->ContinueDichotomy(sides[0].x[0], sides[1].x[0])) {
     VyrTraceNode middle;
     if (!FindNode(std::midpoint(sides[0].x[0], sides[1].x[0]), middle)) break;
-    sides[isAcross(sides[0], middle) ? 1 : 0] = middle;
+    sides[IsAcrossSeam(sides[0], middle) ? 1 : 0] = middle;
   }
   return true;
 }
@@ -214,6 +217,15 @@ void VyrGeodesicParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& soluti
     }
     nodes.clear();
   };
+  const auto add = [&](const VyrTraceNode& node) {
+    VyrTraceNode sides[2];
+    if (!nodes.empty() && FindSeam(nodes.back(), node, sides)) {
+      nodes.push_back(sides[0]);
+      finish();
+      nodes.push_back(sides[1]);
+    }
+    nodes.push_back(node);
+  };
   for (int i = 0; i <= kSteps; ++i) {
     const double t = std::lerp(low, high, double(i) / kSteps), before = std::lerp(low, high, double(i - 1) / kSteps);
     VyrTraceNode node;
@@ -223,16 +235,10 @@ void VyrGeodesicParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& soluti
         const VyrTraceNode end = FindEnd(node, before);
         if (end.x[0] < t) nodes.push_back(end);
       }
-      VyrTraceNode sides[2];
-      if (!nodes.empty() && FindSeam(nodes.back(), node, sides)) {
-        nodes.push_back(sides[0]);
-        finish();
-        nodes.push_back(sides[1]);
-      }
-      nodes.push_back(node);
+      add(node);
     } else if (!nodes.empty()) {
       const VyrTraceNode end = FindEnd(nodes.back(), t);
-      if (end.x[0] > nodes.back().x[0]) nodes.push_back(end);
+      if (end.x[0] > nodes.back().x[0]) add(end);
       finish();
     }
   }
@@ -240,7 +246,9 @@ void VyrGeodesicParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& soluti
   for (const double start : starts_) {
     const int i = std::clamp(static_cast<int>((start - low) / (high - low) * kSteps), 0, kSteps - 1);
     if (hasAnswer[i] || hasAnswer[i + 1]) continue;
-    nodes = FindShort(start, std::lerp(low, high, double(i) / kSteps), std::lerp(low, high, double(i + 1) / kSteps));
+    for (const VyrTraceNode& end :
+         FindShort(start, std::lerp(low, high, double(i) / kSteps), std::lerp(low, high, double(i + 1) / kSteps)))
+      add(end);
     if (!nodes.empty()) finish();
   }
   NumberEnds(found, resolution);
