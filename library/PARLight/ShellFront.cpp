@@ -455,9 +455,24 @@ void ShellFront::Refine(const Family& family, const String& to) {
   Refine(family, to);
 }
 
+// Beside an edge rounding may lose strings between two that begin and end in one place.
+void ShellFront::DropLostBefore(const String& to) {
+  const auto last = std::find_if(strings_.rbegin(), strings_.rend(), [](const String& one) { return one.ray.isWhole; });
+  if (last == strings_.rend() || last->family != to.family) return;
+  const auto getStart = [&](const String& string) {
+    const ShellRays::Leg& first = string.ray.legs.front();
+    return rays_.EvalPoint(first.face, first.from);
+  };
+  if (last->end.point.DistanceTo(to.end.point) <= resolution_ / 2 &&
+      getStart(*last).DistanceTo(getStart(to)) <= resolution_) {
+    strings_.erase(last.base(), strings_.end());
+  }
+}
+
 void ShellFront::Join(String to) {
   if (strings_.size() > most_) throw VyrTopOpIntError(48, "TopOpIntCornerTooManySolutions");
   if (strings_.empty()) return strings_.push_back(std::move(to));
+  if (to.ray.isWhole && !strings_.back().ray.isWhole) DropLostBefore(to);
   const auto link = [&](double reach) {  // in resolutions
     const String& from = strings_.back();
     if (!from.ray.isWhole || !to.ray.isWhole) return kBroken;

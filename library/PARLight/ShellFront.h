@@ -88,6 +88,7 @@ private:
   String Make(const Family& family, double t) const;
   VyrMathVector EvalSlantedTangent(const Family& family, double t, const String& string) const;
   void Refine(const Family& family, const String& to);
+  void DropLostBefore(const String& to);
   void Join(String to);
   VyrMathPoint FindPlace(const String& string, double length) const;
   // Strings for the gap between the last one and the next; false when none belong there.

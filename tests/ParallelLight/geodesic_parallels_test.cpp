@@ -631,21 +631,35 @@ TEST_F(GeodesicParallel, FollowsTheSeamOfABall) {
   }
 }
 
-// The parallel comes nearest to the pole where it crosses the seam, and lines hardly apart end on both sides of that.
-TEST_F(GeodesicParallel, PassesAPoleOnTheSeam) {
-  constexpr double kRadius = 3, kAngle = 0.624, kSlant = 1, kLean = -7.5e-6;
-  PatchBody parts(*factory_);
-  parts.AddPatches(factory_->CreateSphere(VyrMathAxis(), kRadius, 0, Vyr2PI, -VyrPI / 2, VyrPI / 2), 1, 3);
-  VyrBody* const ball = Keep(parts.MakeShell());
-  const VyrMathVector along(-std::cos(kSlant), 0, std::sin(kSlant)),
-      aside(std::sin(kSlant) * kLean, 1, std::cos(kSlant) * kLean);
-  VyrBody* const sheet =
-      Keep(MakeSheet(*factory_, VyrMathPoint(8e-6, 0, 0) - along * 10 - aside * 10, along * 20, aside * 20));
-  const std::unique_ptr<VyrHybIntersect> section(VyrCreateTopIntersect(factory_, &data_, ball, sheet));
-  section->Run();
-  const VyrBody* const result = Offset(Keep(section->GetResult()), ball, kRadius * kAngle, -1);
-  ASSERT_TRUE(result);
-  EXPECT_NEAR(MeasureLength(result), Vyr2PI * kRadius * std::cos(kAngle), 1e-2);
+// Places hardly apart on the guide have theirs on both sides of a seam beside the pole, or lose them at an edge.
+TEST_F(GeodesicParallel, OfGreatCirclesBesideEdges) {
+  const struct {
+    const char* what;
+    double radius, aside, lean, turn, angle;
+    int count;
+    short side;
+  } cases[] = {{"past the pole on the seam", 3, 8e-6, -7.5e-6, 0, 0.624, 3, 1},
+               {"lost at an edge", 30, 0, 4.53657e-6, 2.528945, 1.01244632, 2, -1}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    PatchBody parts(*factory_);
+    parts.AddPatches(factory_->CreateSphere(VyrMathAxis(), one.radius, 0, Vyr2PI, -VyrPI / 2, VyrPI / 2), 1, one.count);
+    VyrBody* const ball = Keep(parts.MakeShell());
+    const VyrMathVector out(std::cos(one.turn), std::sin(one.turn), 0), up(0, 0, 1);
+    VyrMathVector normal = out * std::sin(1) + up * std::cos(1) + (up ^ out) * one.lean;
+    normal.Normalize();
+    const VyrMathAxis plane = VyrMathAxis::FromNormal(VyrMathO + normal * one.aside, normal);
+    const VyrMathVector across = plane.GetFirstDirection() * (4 * one.radius),
+                        along = plane.GetSecondDirection() * (4 * one.radius);
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, plane.GetOrigin() - (across + along) / 2, across, along));
+    const std::unique_ptr<VyrHybIntersect> section(VyrCreateTopIntersect(factory_, &data_, ball, sheet));
+    section->Run();
+    const VyrBody* const result =
+        Offset(Keep(section->GetResult()), ball, one.radius * one.angle, one.side, VyrExtrapolCorner);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), Vyr2PI * one.radius * std::cos(one.angle), 1e-2);
+  }
 }
 
 // A pipe in one face: the guide turns on its seam, and the parallels of both lines run over it.
