@@ -26,6 +26,10 @@ private:
     std::vector<Detour> detours;
   };
 
+  // Where a ball reaches out of a flat face by less than the resolution, round a corner that both operands have there.
+  void DropCaps();
+  bool IsCapThin(const Piece& crossing, int corner) const;
+
   void CloseBesideEdges();
   // Whether both faces lie nearly along each other there.
   bool IsFlat(const Piece& crossing) const;

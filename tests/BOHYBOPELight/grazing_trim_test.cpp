@@ -409,6 +409,24 @@ TEST_F(RoundedEdges, MeetInACornerAHairsBreadthBesideEachOther) {
   }
 }
 
+// The ball is as wide as the plate is high, and reaches out of it on one side.
+TEST_F(GrazingTrims, PutABallThatTouchesBothFacesOfItsPlateBackAHairsBreadthBesideItsPlace) {
+  const double radius = 7, half = 2;
+  VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {-20, -half, -radius}, 40, 2 * half, 2 * radius)));
+  const auto makeBall = [&](const VyrMathVector& aside) {
+    return Keep(MakeFreeShells(MakeSphere(*factory_, AxisAt(VyrMathPoint() + aside, kX, kY), radius)));
+  };
+  VyrBody* const pocket = Trim(plate, makeBall({}), 1, -1);
+  const double common = 2 * kPi * (radius * radius * half - half * half * half / 3);
+  for (const VyrMathVector& aside : {VyrMathVector(0, 0, -9e-5), VyrMathVector(1e-4, 0, 4e-4)}) {
+    SCOPED_TRACE(aside.GetZ());
+    VyrBody* const whole = Trim(pocket, makeBall(aside), 1, 1);
+    EXPECT_EQ(FindFaults(whole), "");
+    EXPECT_NEAR(MeasureVolume(whole), 40 * 2 * half * 2 * radius - common + 4 * kPi / 3 * radius * radius * radius,
+                0.3);
+  }
+}
+
 // The sections leave edges of the first body with their tangent, and stay within the resolution of them for a while.
 TEST_F(GrazingTrims, PutBackWhatLeavesTheirEdgesSlowly) {
   const auto makeRing = [](const VyrMathAxis& axis, double size) {

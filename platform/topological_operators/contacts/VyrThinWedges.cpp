@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 #include <utility>
 
 #include "VyrCurveFoot.h"
@@ -17,6 +18,8 @@
 #include "VyrVertex.h"
 
 namespace {
+
+constexpr double kFarthest = 1000;  // from a crossing to what it all but touches, in resolutions
 
 VyrMathPoint GetFoot(const VyrSurface& surface, const VyrMathPoint& point) {
   VyrSurParam at;
@@ -53,10 +56,52 @@ void Lay(const VyrSurface& surface, const VyrSurParam& at, int first, VyrTraceNo
 void VyrThinWedges::Close() {
   if (operands_.HasGaps()) return;
   pieces_.UseMainNodes();
+  DropCaps();
   CloseBesideEdges();
   LeadToCorners();
   LeadToOwnCorners();
   pieces_.Settle();
+}
+
+void VyrThinWedges::DropCaps() {
+  const std::vector<VyrFewList<int>> around = pieces_.FindAtNodes();
+  std::map<int, std::vector<int>> rings;  // by the corner inside
+  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
+    if (pieces_[i].isDropped || pieces_[i].branches <= 0 || !IsFlat(pieces_[i])) continue;
+    for (int node = 0; node < static_cast<int>(around.size()); ++node) {
+      if (!around[node].empty() && IsCapThin(pieces_[i], node)) rings[node].push_back(i);
+    }
+  }
+  for (const auto& [corner, ring] : rings) {
+    const auto isInRing = [&](int i) { return std::ranges::find(ring, i) != ring.end(); };
+    const auto leadsToCorner = [&](int i) { return std::ranges::count(pieces_[i].nodes, corner) > 0; };
+    const auto isWithin = [&](int node) {
+      return std::ranges::count_if(around[node], isInRing) == 2 &&
+             std::ranges::all_of(around[node], [&](int i) { return isInRing(i) || leadsToCorner(i); });
+    };
+    if (!std::ranges::all_of(ring, [&](int i) { return std::ranges::all_of(pieces_[i].nodes, isWithin); })) continue;
+    for (const int i : ring) {
+      for (const int node : pieces_[i].nodes) {
+        for (const int one : around[node]) pieces_[one].isDropped = true;
+        if (nodes_[node].main < 0) nodes_.Unite(corner, node);
+      }
+    }
+  }
+}
+
+bool VyrThinWedges::IsCapThin(const Piece& crossing, int corner) const {
+  const VyrContactNode& node = nodes_[corner];
+  if (!node.sides[0].vertex || !node.sides[1].vertex) return false;
+  const VyrSurface &own = *crossing.pcurves[0]->GetSurface(), &other = *crossing.pcurves[1]->GetSurface();
+  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
+    const VyrMathPoint point =
+        crossing.curve->EvalPoint({std::lerp(crossing.from, crossing.to, ratio), crossing.curve});
+    const VyrMathVector way = node.point - point;
+    return way.Norm() < kFarthest * resolution_ && std::ranges::all_of(std::array{0.5, 1.0}, [&](double across) {
+             const VyrMathPoint between = point + way * across, foot = GetFoot(own, between);
+             return foot.DistanceTo(between) < resolution_ && GetDistance(other, foot) < resolution_;
+           });
+  });
 }
 
 void VyrThinWedges::CloseBesideEdges() {
@@ -107,7 +152,7 @@ void VyrThinWedges::LeadToOwnCorners() {
 }
 
 int VyrThinWedges::FindCornerBefore(int node) const {
-  constexpr double kFarthest = 100;  // in resolutions
+  constexpr double kFarthestCorner = 100;  // in resolutions
   const VyrContactNode& own = nodes_[node];
   for (const int k : {0, 1}) {
     if (own.sides[k].vertex || !own.sides[k].edge) return -1;
@@ -118,7 +163,7 @@ int VyrThinWedges::FindCornerBefore(int node) const {
       const VyrVertex* const there = nodes_[place].sides[1].vertex;
       const VyrMathPoint& point = nodes_[place].point;
       if (nodes_[place].main < 0 && there && there->IsBounding(&other) &&
-          point.DistanceTo(own.point) < kFarthest * resolution_ &&
+          point.DistanceTo(own.point) < kFarthestCorner * resolution_ &&
           VyrRunTogether(edge, other, point, own.point, resolution_)) {
         return place;
       }
@@ -140,7 +185,6 @@ bool VyrThinWedges::IsFlat(const Piece& crossing) const {
 }
 
 const VyrContactPiece* VyrThinWedges::FindEdgeBeside(const Piece& crossing, const VyrBoxTree& tree) const {
-  constexpr double kFarthest = 1000;  // in resolutions
   const VyrMathPoint middle = crossing.GetMiddle();
   for (const int i : tree.Find({middle, middle}, kFarthest * resolution_)) {
     const Piece& piece = pieces_[i];
