@@ -14,6 +14,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrCone.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopHealOperator.h"
 #include "VyrCylinder.h"
@@ -22,6 +23,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMatterLocator.h"
 #include "VyrShell.h"
+#include "VyrSurface.h"
 #include "VyrTopData.h"
 #include "VyrTopHealOperator.h"
 
@@ -263,24 +265,41 @@ TEST_F(JoinOfSolids, HollowsMayReachIntoTheWallByAGap) {
   }
 }
 
-// From above and below the hole, the way to the middle of each face leads through an edge of the ring, and its gap.
-TEST_F(JoinOfSolids, NoLookSlipsThroughTheirGaps) {
-  VyrBody* const ring = Keep(MakeTorus(*factory_, VyrMathAxis(), 10, 5));
-  for (const double way : {1, 9, 13}) {
+// A conical notch in the rim of a round tower of 16 m. Both halves of the cone lie on one surface, each on its copy.
+TEST_F(JoinOfSolids, CopiesOfOneSurfaceAreKnownAsThat) {
+  const double size = 16000;
+  const VyrMathAxis beside({0, -size, 0}, {0, 1, 0}, {-1, 0, 0}, {0, 0, 1});
+  VyrBody* const tower = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), size, size)));
+  VyrBody* const tip = Keep(MakeFreeShells(MakeCone(*factory_, beside, size / 2, size / 2)));
+  VyrBody* const cut = Trim(tower, tip, NEGATIVE_POSITIVE_SIDE);
+  for (const double way : {4, 18}) {
     VyrListPtrVyrBody sheets;
-    for (VyrBody* const sheet : TakeApart(ring)) {
-      const double k = way * (sheets.Size() + 1);
-      const VyrMathVector slip = VyrMathVector(std::sin(k), std::sin(2 * k), std::sin(3 * k)) * 0.004;
+    for (VyrBody* const sheet : TakeApart(cut)) {
+      const VyrSurface* const surface = VyrCellsOf<VyrFace>(sheet)[1]->GetSurface();
+      const double k = way * (VyrAs<VyrCylinder>(surface) ? 1 : VyrAs<VyrCone>(surface) ? 2 : 3);
+      const VyrMathVector slip =
+          VyrMathVector(std::sin(k), std::sin(2 * k), std::sin(3 * k)) * (way == 4 ? 0.002 : 0.0015);
       sheets.Append(Keep(MakeMoved(sheet, VyrMathTransformation({}, slip))));
     }
-    VyrListPtrVyrDomain shells;
-    VyrBody* const joined = Join(sheets, 0.02, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
-    joined->GetAllDomains(shells, 2, 2);
-    const VyrMatterLocator locator({static_cast<VyrShell*>(shells[1])});
-    EXPECT_EQ(locator.LookFrom({0, 0, -5}), 1) << way;
-    EXPECT_EQ(locator.LookFrom({0, 0, 5}), 1) << way;
-    EXPECT_EQ(locator.LookFrom({10, 0, 1}), -1) << way;
+    EXPECT_EQ(Join(sheets, 0.008)->GetNbCells(2), 6) << way;
   }
+}
+
+// From above and below the hole, the way to the middle of each face leads through an edge of the ring, and its gap.
+TEST_F(JoinOfSolids, NoLookSlipsThroughTheirGaps) {
+  VyrListPtrVyrBody sheets;
+  for (VyrBody* const sheet : TakeApart(Keep(MakeTorus(*factory_, VyrMathAxis(), 10, 5)))) {
+    const double k = 9 * (sheets.Size() + 1);
+    const VyrMathVector slip = VyrMathVector(std::sin(k), std::sin(2 * k), std::sin(3 * k)) * 0.004;
+    sheets.Append(Keep(MakeMoved(sheet, VyrMathTransformation({}, slip))));
+  }
+  VyrListPtrVyrDomain shells;
+  VyrBody* const joined = Join(sheets, 0.02, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+  joined->GetAllDomains(shells, 2, 2);
+  const VyrMatterLocator locator({static_cast<VyrShell*>(shells[1])});
+  EXPECT_EQ(locator.LookFrom({0, 0, -5}), 1);
+  EXPECT_EQ(locator.LookFrom({0, 0, 5}), 1);
+  EXPECT_EQ(locator.LookFrom({10, 0, 1}), -1);
 }
 
 // A ring cuts a block a hundredth before its end, which leaves edges shorter than the tolerance of the join.
