@@ -108,9 +108,12 @@ std::unique_ptr<VyrKroEdgeTess> VyrEdgeCuts::Cut(VyrEdge* edge) {
   }
   points.push_back(end);
   params.push_back(VyrCrvParam(places.back(), curve));
-  // What lies on the chord without it makes a triangle without width.
+  // What lies on the chord without it makes a triangle without width, and goes unless the other mesh has it.
+  const auto isTheirs = [&](const VyrCrvParam& at) {
+    return std::ranges::binary_search(fitting_->GetCuts(edge), at.GetParam());
+  };
   for (std::size_t i = 1; fitting_ && i + 1 < points.size();) {
-    if (DistanceMinToSegment(points[i], points[i - 1], points[i + 1]) > resolution) {
+    if (isTheirs(params[i]) || DistanceMinToSegment(points[i], points[i - 1], points[i + 1]) > resolution) {
       ++i;
     } else {
       points.erase(points.begin() + i);

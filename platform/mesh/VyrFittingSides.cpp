@@ -18,6 +18,7 @@
 #include "VyrHashTable.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
+#include "VyrSphere.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
@@ -29,7 +30,8 @@ constexpr double kShareOfResolution = 0.1;
 constexpr double kRoomInSags = 4;
 
 bool IsFitting(const VyrSurface& surface) {
-  return surface.IsATypeOf(VyrCylinder::kTypeId) || surface.IsATypeOf(VyrCone::kTypeId);
+  return surface.IsATypeOf(VyrCylinder::kTypeId) || surface.IsATypeOf(VyrCone::kTypeId) ||
+         surface.IsATypeOf(VyrSphere::kTypeId);
 }
 
 double GetDistance(const VyrSurface& surface, const VyrMathPoint& point) {
@@ -187,7 +189,8 @@ private:
 
 // The nearest point on all planes there, as far as these are not one.
 VyrMathPoint VyrFittingSides::Settle(const VyrMathPoint& point, const VyrCell& cell) const {
-  constexpr double kLeastSine = 0.02, kMostRooms = 3;
+  constexpr double kLeastSine = 0.2, kMostRooms = 3, kNearCorner = 2;
+  const double reach = kShareOfResolution * body_->GetTolerance().GetResolution();
   std::vector<VyrMathVector> normals;  // square to each other
   VyrMathVector way;
   const auto add = [&](const VyrMathPoint& origin, VyrMathVector normal) {
@@ -202,7 +205,7 @@ VyrMathPoint VyrFittingSides::Settle(const VyrMathPoint& point, const VyrCell& c
     normals.push_back(normal * (1 / length));
     way = way + normals.back() * (height / length);
   };
-  VyrListPtrVyrCell bare;
+  VyrListPtrVyrCell bare, corners;
   for (VyrCell* const face : GetFacesAt(cell, body_)) {
     const auto cover = covers_.find(static_cast<const VyrFace*>(face));
     bool isCovered = false;
@@ -211,11 +214,12 @@ VyrMathPoint VyrFittingSides::Settle(const VyrMathPoint& point, const VyrCell& c
       const VyrMathPlane& plane = VyrAs<VyrPlane>(triangle.GetSurface())->GetMathPlane();
       VyrSurParam at;
       if (plane.DistanceTo(point) > room_ || !triangle.GetSurface()->GetParam(plane.Project(point), at) ||
-          VyrLocateInFace(&triangle, at).position == 1) {
+          VyrLocateInFace(&triangle, at, reach).position == 1) {
         continue;
       }
       add(plane.GetOrigin(), plane.GetNormal());
       isCovered = true;
+      if (&cell != face) triangle.GetAllCells(corners, 0);
     }
     if (!isCovered) bare.Append(face);
   }
@@ -226,7 +230,14 @@ VyrMathPoint VyrFittingSides::Settle(const VyrMathPoint& point, const VyrCell& c
     VyrMathVector normal;
     if (surface.GetParam(point, at) && surface.EvalNormal(at, normal)) add(surface.EvalPoint(at), normal);
   }
-  return way.Norm() <= kMostRooms * room_ ? point + way : point;
+  if (way.Norm() > kMostRooms * room_) return point;
+  // A border on one surface gives way to a corner close by: between both there would be triangles without width.
+  for (const VyrCell* const corner : corners) {
+    const VyrMathPoint place = static_cast<const VyrVertex*>(corner)->GetMathPoint();
+    if (bare.Size() == 0 && place.DistanceTo(point + way) < kNearCorner * body_->GetTolerance().GetResolution())
+      return place;
+  }
+  return point + way;
 }
 
 VyrFittingSides::VyrFittingSides(const VyrBody& exact, const VyrBody& triangles, double sag)

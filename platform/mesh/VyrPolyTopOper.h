@@ -5,7 +5,7 @@
 // work: exact inputs are prepared, the derived class works, planar cells merge when that is asked, and the result is
 // marked and reported. Journal, maps and options name the caller's cells. Exact bodies whose cells come into a result
 // take part as facets, which leave them by no more than the resolution, or than a two-thousandth of the least radius of
-// balls and cylinders; cylinders and cones by up to four times that where they take over triangles of the other body.
+// balls and cylinders; round ones by up to four times that where they take over triangles of the other body.
 // The makers below answer null for a missing input.
 class VyrPolyTopOper : public VyrTopOperator {
 public:

@@ -189,6 +189,20 @@ TEST_F(PinsInTheirHoles, Cones) {
   Check({true, true, 2, 5, 0.02, 5, 60});
 }
 
+TEST_F(PinsInTheirHoles, Balls) {
+  constexpr double kRadius = 0.3, kSize = 0.8;
+  const auto makeBall = [&](double turn) {
+    const VyrMathVector x(std::cos(turn), std::sin(turn), 0);
+    return Keep(MakeFreeShells(MakeSphere(*factory_, {{kSize / 2, kSize / 2, kSize}, x, kZ ^ x, kZ}, kRadius)));
+  };
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, VyrMathO, kSize, kSize, kSize)));
+  VyrBody* const pocket = Keep(VyrCreatePolyBody(factory_, &data_, Trim(block, makeBall(0), NEGATIVE_POSITIVE_SIDE),
+                                                 VyrTessSettings(2e-3, VyrMathInfinite, VyrPI)));
+  VyrBody* const full = Trim(pocket, makeBall(1), NEGATIVE_NEGATIVE_SIDE);
+  EXPECT_EQ(FindFaults(full), "");
+  EXPECT_NEAR(MeasureVolume(full), std::pow(kSize, 3) + VyrPI * 2 / 3 * std::pow(kRadius, 3), 1e-3);
+}
+
 // A bore ends where the pin meets triangles of its wall. The mouths lie on these, not beside them on the round wall: a
 // dowel would cross the slit between.
 TEST_F(PinsInTheirHoles, TakeADowelThroughABore) {
