@@ -263,7 +263,8 @@ void ShellFront::FollowWire(const VyrWire& wire) {
   constexpr std::size_t kMost = 20'000, kMostForEdge = 200;
   const int count = wire.GetNbCells();
   most_ = kMost + kMostForEdge * count;
-  if (!wire.IsClosed()) TurnEnd(wire, true);
+  isOfOpenWire_ = !wire.IsClosed();
+  if (isOfOpenWire_) TurnEnd(wire, true);
   nbBeforeWire_ = static_cast<int>(origins_.size());
   for (int i = 1; i <= count; ++i) {
     VyrHostedRun::Ask();
@@ -276,7 +277,7 @@ void ShellFront::FollowWire(const VyrWire& wire) {
     isClosed_ = strings_.back().link != kBroken;
   }
   nbWithWire_ = static_cast<int>(origins_.size());
-  if (!wire.IsClosed()) TurnEnd(wire, false);
+  if (isOfOpenWire_) TurnEnd(wire, false);
 }
 
 void ShellFront::FollowEdge(const VyrWire& wire, int position) {

@@ -45,7 +45,7 @@ public:
     int face = -1;  // where it ends
   };
   const std::vector<String>& GetStrings() const { return strings_; }
-  bool IsOfOpenWire() const { return nbBeforeWire_ > 0; }
+  bool IsOfOpenWire() const { return isOfOpenWire_; }
   // It ends where it begins.
   bool IsClosed() const { return isClosed_; }
   // A sharp corner lies on a round edge, where it got an arc.
@@ -117,5 +117,5 @@ private:
   VyrListPtrVyrEdge origin_;               // of the families that come
   int nbBeforeWire_ = 0, nbWithWire_ = 0;  // families
   int nesting_ = 0;                        // of obstacles
-  bool isClosed_ = false, isRounded_ = false;
+  bool isOfOpenWire_ = false, isClosed_ = false, isRounded_ = false;
 };

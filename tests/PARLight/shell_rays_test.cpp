@@ -1,9 +1,13 @@
 #include "ShellRays.h"
 
 #include "CellsTest.h"
+#include "FrontWires.h"
 #include "JoinedSheets.h"
+#include "PatchBody.h"
 #include "TestBodies.h"
+#include "TracedNodes.h"
 #include "VyrPlane.h"
+#include "VyrWire.h"
 
 namespace {
 
@@ -30,6 +34,29 @@ TEST_F(Rays, LeaveAFaceBesideWhichTheyStart) {
         EXPECT_LT(rays.EvalPoint(last.face, last.to).DistanceTo(start + VyrMathVector(7 * way, 0, 0)), 1e-6);
       }
     }
+  }
+}
+
+// All strings that leave the guide from border to border, but for those that end over the window.
+TEST_F(Rays, EndAtBordersOnBothSidesOfAWindow) {
+  constexpr double kSize = 40, kDistance = 10, kHalf = 2;
+  PatchBody parts(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane());
+  const double low = kDistance - kHalf, high = kDistance + kHalf, from = kSize / 2 - kHalf, to = kSize / 2 + kHalf;
+  parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {kSize, 0}, {kSize, kSize}, {0, kSize}}),
+                        parts.MakePolygon(plane, {{low, from}, {low, to}, {high, to}, {high, from}})});
+  VyrBody* const shell = Keep(parts.MakeShell());
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {0, kSize, 0}}));
+  VyrBody* const guide = LayDown(line, shell, 0.001);
+  const ShellRays rays(shell, CellsOf<VyrFace>(shell));
+  const ShellFront front(rays, shell, static_cast<VyrWire*>(guide->GetDomain(1)), -1, kDistance, false);
+  const std::vector<FrontWires::Chain> chains = FrontWires(shell, front, kDistance).Find();
+  ASSERT_EQ(chains.size(), 2U);
+  for (const FrontWires::Chain& chain : chains) {
+    EXPECT_TRUE(chain.isWhole);
+    double length = 0;
+    for (const FrontWires::Piece& piece : chain.pieces) length += MeasureLength(piece.nodes);
+    EXPECT_NEAR(length, from, 1e-3);
   }
 }
 
