@@ -117,7 +117,13 @@ struct HalfPlane {
   }
 };
 
-std::optional<HalfPlane> FindHalfPlane(const Profile& profile, const VyrMathAxis& axis, double tolerance) {
+// As far beside the axis as this, a point stands still in a turn.
+double GetReachOfAxis(const VyrGeoFactory& factory) {
+  return factory.GetTolerance().GetResolution() / 2;
+}
+
+std::optional<HalfPlane> FindHalfPlane(const VyrGeoFactory& factory, const Profile& profile, const VyrMathAxis& axis) {
+  const double tolerance = factory.GetTolerance().GetLengthTolerance();
   const VyrMathLine line(axis.GetOrigin(), axis.GetThirdDirection());
   HalfPlane half{axis.GetOrigin(), axis.GetThirdDirection(), {}};
   for (const VyrMathPoint& point : {profile.start, profile.middle, profile.end}) {
@@ -127,7 +133,8 @@ std::optional<HalfPlane> FindHalfPlane(const Profile& profile, const VyrMathAxis
   if (half.outwards.Normalize() <= tolerance) return {};
   const VyrMathVector across = half.axis ^ half.outwards;
   for (const VyrMathPoint& point : {profile.start, profile.middle, profile.end}) {
-    if (std::abs((point - half.origin) * across) > tolerance || half.GetRadius(point) < -tolerance) return {};
+    if (std::abs((point - half.origin) * across) > tolerance || half.GetRadius(point) < -GetReachOfAxis(factory))
+      return {};
   }
   return half;
 }
@@ -166,8 +173,8 @@ VyrSurface* RevolveCircle(VyrGeoFactory& factory, const Profile& profile, const 
   const VyrMathAxis frame = half.GetFrame(half.GetHeight(profile.circle->GetCenter()));
   double from, to;
   profile.GetAngles(half.outwards, half.axis, from, to);
-  if (std::abs(distance) <= tolerance) {
-    const double equal = tolerance / radius;
+  if (const double still = GetReachOfAxis(factory); std::abs(distance) <= still) {
+    const double equal = still / radius;
     if (from < -VyrPIBY2 - equal || to > VyrPIBY2 + equal) return nullptr;
     return factory.CreateSphere(frame, radius, start, end, std::max(from, -VyrPIBY2), std::min(to, VyrPIBY2));
   }
@@ -347,7 +354,7 @@ VyrSurface* VyrGeoFactory::CreateRevolutionSurface(VyrCurve* curve, const VyrMat
   if (reach <= tolerance || isTurnedInItself) throw VyrKroInputError("SurfaceInSweptAlongItself");
 
   if (profile.line || profile.circle) {
-    const std::optional<HalfPlane> half = FindHalfPlane(profile, axis, tolerance);
+    const std::optional<HalfPlane> half = FindHalfPlane(*this, profile, axis);
     VyrSurface* simple = !half          ? nullptr
                          : profile.line ? RevolveLine(*this, profile, *half, start, end)
                                         : RevolveCircle(*this, profile, *half, start, end);

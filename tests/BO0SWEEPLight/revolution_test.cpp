@@ -1,4 +1,5 @@
 #include "JoinedSheets.h"
+#include "MovedBody.h"
 #include "PatchBody.h"
 #include "QlmLightProtectedUtilities.h"
 #include "SplitFactories.h"
@@ -134,6 +135,28 @@ TEST_F(Revolution, AProfileMayTouchTheAxisAnywhere) {
       const VyrBody* const body = Run(*MakeRevolution(profile, 0, turn));
       EXPECT_EQ(FindFaults(const_cast<VyrBody*>(body)), "");
       EXPECT_NEAR(MeasureVolume(body), turn * 2 * 4 * VyrPI, 1e-6);
+    }
+  }
+}
+
+// A rectangle, and half a disc, whose straight side should lie on the axis.
+TEST_F(Revolution, AProfileMayStandAHairsBreadthBesideTheAxis) {
+  const VyrMathVector x(1, 0, 0), z(0, 0, 1);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, x, z));
+  PatchBody disc(*factory_);
+  disc.AddFace(plane, {{{factory_->CreatePCircle(plane, {0, 0}, 5, -VyrPIBY2, VyrPIBY2)},
+                        {factory_->CreatePLine(plane, {0, 5}, {0, -5})}}});
+  VyrBody *const half = Keep(disc.MakeShell()), *const sheet = Keep(MakeSheet(*factory_, VyrMathO, x * 8, z * 5));
+  for (const VyrMathVector& hair :
+       {VyrMathVector(2e-4, 0, 0), {-2e-4, 0, 0}, {1e-5, 3e-6, 0}, {-1e-4, -1e-4, 1e-4}, {0, 3e-4, 0}}) {
+    for (const auto& [profile, volume] : {std::pair(sheet, 320.), {half, 500. / 3}}) {
+      VyrBody* const moved = Keep(MakeMoved(profile, VyrMathTransformation(VyrMath3x3Matrix(), hair)));
+      for (const double turn : {1.2, Vyr2PI}) {
+        SCOPED_TRACE(testing::Message() << hair.GetX() << " " << hair.GetY() << ", turned by " << turn);
+        const VyrBody* const body = Run(*MakeRevolution(moved, 0, turn));
+        EXPECT_EQ(FindFaults(const_cast<VyrBody*>(body)), "");
+        EXPECT_NEAR(MeasureVolume(body), turn / Vyr2PI * volume * VyrPI, 0.3);
+      }
     }
   }
 }

@@ -1,6 +1,7 @@
 #include "VyrPGMExtruder.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <memory>
 
@@ -157,12 +158,13 @@ VyrSurface* VyrPGMExtruder::GetSurface(VyrCurve* profile, const VyrCrvLimits& li
 VyrSurface* VyrPGMExtruder::Flatten(VyrSurface* surface) const {
   if (!dynamic_cast<VyrSweptSurface*>(surface)) return surface;
   constexpr int kSteps = 32;
+  constexpr std::array kAcross = {0.0, 0.5, 1.0};
   const VyrSurLimits limits = surface->GetLimits();
   std::vector<VyrMathPoint> points;
   std::vector<VyrMathVector> normals;  // as long as the sine between the two directions
   std::size_t clearest = 0;
   for (int i = 0; i <= kSteps; ++i) {
-    for (const double across : {0.0, 0.5, 1.0}) {
+    for (const double across : kAcross) {
       const double along = double(i) / kSteps;
       const bool isTurned = surface->IsATypeOf(VyrRevolutionSurface::kTypeId);
       const VyrSurParam at = isTurned ? limits.GetParam(across, along) : limits.GetParam(along, across);
@@ -181,10 +183,16 @@ VyrSurface* VyrPGMExtruder::Flatten(VyrSurface* surface) const {
   };
   if (!std::all_of(points.begin(), points.end(), isOnPlane)) return surface;
   factory_->Remove(surface, 0);
-  const auto isTurnedOver = [&](const VyrMathVector& normal) {
-    return normal * plane.GetNormal() < -tolerance.GetAngularTolerance();
-  };
-  if (std::any_of(normals.begin(), normals.end(), isTurnedOver)) throw VyrKroInputError("SurfaceInSweptAlongItself");
+  // What hardly moves, as beside an axis, may do so.
+  for (std::size_t i = 0; i < points.size(); ++i) {
+    const std::size_t start = i - i % kAcross.size();
+    const bool isTurnedOver = normals[i] * plane.GetNormal() < -tolerance.GetAngularTolerance();
+    const auto moves = [&](const VyrMathPoint& point) {
+      return point.DistanceTo(points[start]) > tolerance.GetResolution();
+    };
+    if (isTurnedOver && std::any_of(points.begin() + start, points.begin() + start + kAcross.size(), moves))
+      throw VyrKroInputError("SurfaceInSweptAlongItself");
+  }
   return factory_->CreatePlane(plane);
 }
 
@@ -266,7 +274,10 @@ void VyrPGMExtruder::EvalNode(const VyrPGMExtruded& face, const VyrSurface& surf
   node.tangent = way;
   const double length = node.tangent.Normalize();
   const VyrMathVector du = at(1, 0), dv = at(0, 1);
-  if (before && du.Norm() < factory_->GetTolerance().GetThreshold()) {
+  // A whole turn with half the resolution as its radius is no longer than this.
+  const VyrSurLimits limits = surface.GetMaxLimits();
+  const double around = limits.GetParam(0, 0).DistanceTo(limits.GetParam(1, 0)) * du.Norm();
+  if (before && around < VyrPI * factory_->GetResolution()) {
     // At a pole any turn is right: the edge goes straight on.
     node.x[0] = before->x[0];
     node.tangent = before->tangent;
