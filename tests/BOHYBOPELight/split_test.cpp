@@ -635,6 +635,21 @@ TEST_F(Splits, PartAVaultByAWallAHairsBreadthAside) {
   }
 }
 
+// A lid in the plane of the cutter stays one face, though that leans against it by a hair.
+TEST_F(Splits, KeepALidThatHardlyLeans) {
+  VyrBody *const rod = Keep(Cylinder(kAxis, 6, 10)(*factory_)), *const box = Keep(Box({-5, -5, 0}, 10)(*factory_));
+  for (const double lean : {1e-7, 1e-4, -6e-4}) {
+    SCOPED_TRACE(lean);
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, -lean}, {40, 0, 0}, {0, 40, 2 * lean}));
+    for (const auto& [body, faces, lid] : {std::tuple(rod, 4, 36 * kPi), {box, 6, 100.}}) {
+      const VyrBody *const above = SplitShell(body, sheet, -1), *const below = SplitShell(body, sheet, 1);
+      EXPECT_EQ(above->GetNbCells(2), faces);
+      EXPECT_EQ(below->GetNbCells(2), 1);
+      EXPECT_NEAR(MeasureArea(below), lid, 0.01);
+    }
+  }
+}
+
 // The border runs across the axes of a ball of which a cap lies beyond it.
 TEST_F(Splits, LeaveOnBothSidesWhatHangsOverTheBorderOfTheCutter) {
   const double root = std::sqrt(0.5);

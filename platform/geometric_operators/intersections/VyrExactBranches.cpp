@@ -447,6 +447,19 @@ bool AreRingsTogether(const Shape& a, const Shape& b, double resolution) {
          resolution;
 }
 
+// Planes that hardly lean against each other are one as far as the smaller part of both reaches.
+bool ArePlanesTogether(const ShapeInView& a, const ShapeInView& b, double resolution) {
+  if (a.shape.kind != Shape::Plane || b.shape.kind != Shape::Plane) return false;
+  const auto staysOn = [&](const ShapeInView& part, const ShapeInView& other) {
+    const VyrGeoRange& range = part.view->GetRange();
+    return std::ranges::all_of(std::array{0, 1, 2, 3}, [&](int corner) {
+      const double at[2] = {corner & 1 ? range.high[0] : range.low[0], corner & 2 ? range.high[1] : range.low[1]};
+      return std::abs(other.shape.frame.ToFrame(part.view->EvalPoint(at)).GetZ()) < resolution;
+    });
+  };
+  return staysOn(a, b) || staysOn(b, a);
+}
+
 // Round surfaces that are nowhere farther from each other than the resolution are one, though their axes may differ;
 // cylinders and cones as far as the shorter one reaches.
 bool RunTogether(const ShapeInView& a, const ShapeInView& b, double resolution) {
@@ -513,6 +526,7 @@ VyrCanonicalShape VyrGetCanonicalShape(const VyrSurface* surface) {
 VyrExactMeeting VyrFindExactMeeting(const VyrSurface* a, const VyrGeoView& inA, const VyrSurface* b,
                                     const VyrGeoView& inB, double resolution) {
   const ShapeInView first{VyrGetCanonicalShape(a), &inA}, second{VyrGetCanonicalShape(b), &inB};
+  if (ArePlanesTogether(first, second, resolution)) return {VyrExactSections::Same, {}, {}};
   VyrExactSections sections = VyrFindExactSections(first.shape, second.shape, resolution);
   const std::optional<VyrExactCurve> ellipse = VyrFindLongEllipse(first.shape, second.shape);
   if (sections.answer == VyrExactSections::Unknown && ellipse) sections.curves.push_back(*ellipse);
