@@ -60,6 +60,7 @@ private:
   bool AreOnePlace(const VyrPCurve* pcurve, double a, double b, double reach = 1) const;
   bool StaysInGap(const VyrPCurve* pcurve, double end, double crossing) const;
   std::optional<double> FindHiddenCrossing(const VyrPCurve* pcurve, const Stop& start, double to) const;
+  std::optional<double> FindCornerAlong(const VyrPCurve* pcurve, const Stop& start, const Stop& end) const;
   VyrEdge* FindEdgeAlong(const VyrPCurve* pcurve, const Piece& piece) const;
   int Judge(const VyrPCurve* pcurve, double from, double to) const;
   VyrFacePlace Locate(const VyrPCurve* pcurve, double at) const;

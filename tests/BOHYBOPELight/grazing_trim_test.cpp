@@ -570,11 +570,11 @@ TEST_F(GrazingTrims, UniteAHousingWithABossInItsCorner) {
   }
 }
 
-// The seam of the tool starts on the wall of the bore, nearly along it, so that the section leaves the seam by rounding
-// only.
-TEST_F(GrazingTrims, FollowASeamToItsEnd) {
-  const auto makePin = [&](const VyrMathPoint& at, const VyrMathVector& x, const VyrMathVector& up, double from,
-                           double radius, double height) {
+// Of a disc whose border begins at an angle: their sides have two faces.
+class PushedPins : public CutTest {
+protected:
+  VyrBody* MakePin(const VyrMathPoint& at, const VyrMathVector& x, const VyrMathVector& up, double from, double radius,
+                   double height) {
     VyrMathVector side = up ^ x;
     side.Normalize();
     const VyrMathVector first = side ^ up;
@@ -587,12 +587,27 @@ TEST_F(GrazingTrims, FollowASeamToItsEnd) {
     prism.SetSurfacicResult(0);
     prism.Run();
     return Keep(prism.GetResult());
-  };
-  VyrBody* const rod = makePin({0, 0, 0}, kX, kZ, 0, 20, 40);
-  VyrBody* const bore = makePin({46.142135623730951, 14.142135623730947, 0}, kY, -kX, 1.8864715750517715, 15, 64);
+  }
+};
+
+// The seam of the tool starts on the wall of the bore, nearly along it, so that the section leaves the seam by rounding
+// only.
+TEST_F(PushedPins, FollowASeamToItsEnd) {
+  VyrBody* const rod = MakePin({0, 0, 0}, kX, kZ, 0, 20, 40);
+  VyrBody* const bore = MakePin({46.142135623730951, 14.142135623730947, 0}, kY, -kX, 1.8864715750517715, 15, 64);
   VyrBody* const body = Trim(rod, bore, 1, -1);
-  VyrBody* const tool = makePin({19.989698348822852, -0.64184104190135194, 2.5365334085053481}, kX,
+  VyrBody* const tool = MakePin({19.989698348822852, -0.64184104190135194, 2.5365334085053481}, kX,
                                 {-0.0054293475314873404, -0.16909329927524117, -0.98558509441123154}, 0, 3, 18);
   const double whole = MeasureVolume(body);
   EXPECT_NEAR(MeasureVolume(Trim(body, tool, 1, -1)) + MeasureVolume(Trim(body, tool, -1, -1)), whole, 0.01);
+}
+
+// Their feet overlap by next to nothing where both edges round the foot of the first one meet.
+TEST_F(PushedPins, StandBesideEachOther) {
+  VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 30, 30, 10)));
+  const auto build = [&](double aside) {
+    VyrBody* const low = Trim(plate, MakePin({15 - aside, 15, 10}, kX, kZ, 0, 2.4, 2), 1, 1);
+    return Trim(low, MakePin({9.6, 15, 10}, kX, kZ, 0.34, 3, 8), 1, 1);
+  };
+  EXPECT_EQ(build(5e-6)->GetNbCells(2), build(0)->GetNbCells(2));
 }

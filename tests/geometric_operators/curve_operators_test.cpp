@@ -331,6 +331,20 @@ TEST_F(CurveOperators, LinesInAPlaneAreOneStretch) {
   }
 }
 
+TEST_F(CurveOperators, ShortLinesLieOnAPlaneOrCrossIt) {
+  const VyrMathPoint start(1, 1, 0);
+  const std::unique_ptr<VyrIntersectionCrvSur> meeting(
+      VyrCreateIntersection(factory_, nullptr, MakeStraight(start, {1, 1.004, 0}), plane_));
+  meeting->Run();
+  EXPECT_EQ(meeting->GetNumberOfCurves(), 1);
+  EXPECT_EQ(meeting->GetNumberOfPoints(), 0);
+  VyrCurve* const steep = MakeStraight({1, 1, -0.002}, {1, 1.004, 0.002});
+  meeting->SetCurve(steep, steep->GetLimits());
+  meeting->Run();
+  EXPECT_EQ(meeting->GetNumberOfCurves(), 0);
+  EXPECT_EQ(meeting->GetNumberOfPoints(), 1);
+}
+
 TEST_F(CurveOperators, CurvesBesideSurfacesAreNearestAllAlong) {
   const auto line = [this](const VyrMathPoint& from, const VyrMathPoint& to) -> VyrCurve* {
     return Keep(factory_->CreateLine(from, to));

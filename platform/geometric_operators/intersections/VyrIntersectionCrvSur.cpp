@@ -23,7 +23,8 @@ bool VyrIntersectionCrvSur::MayMeet(const VyrMathBox& box) {
 void VyrIntersectionCrvSur::Solve() {
   std::vector<VyrGeoPlace> places;
   std::vector<VyrGeoStretch> stretches;
-  VyrFindCommon(GetTree(0), GetTree(1), tolerance_, GetResolution(), places, stretches);
+  // Short edges may lie on the surface, too.
+  VyrFindCommon(GetTree(0), GetTree(1), tolerance_, GetResolution(), places, stretches, 2 * GetResolution());
   AddPlaces(places, 0, 1);
   AddStretches(stretches, 0, 1);
 }

@@ -158,6 +158,7 @@ std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, doubl
   for (std::size_t i = 1; i < stops.size(); ++i) {
     std::optional<double> hidden = FindHiddenCrossing(pcurve, stops[i - 1], stops[i].at);
     if (!hidden) hidden = FindHiddenCrossing(pcurve, stops[i], stops[i - 1].at);
+    if (!hidden) hidden = FindCornerAlong(pcurve, stops[i - 1], stops[i]);
     if (hidden) stops.insert(stops.begin() + i++, {*hidden, Locate(pcurve, *hidden)});
   }
 
@@ -353,6 +354,24 @@ std::optional<double> VyrFaceTrimmer::FindHiddenCrossing(const VyrPCurve* pcurve
     (isInside(middle) == (side == -1) ? at : before) = middle;
   }
   return at;
+}
+
+// A curve that hardly cuts off a corner runs along both edges there.
+std::optional<double> VyrFaceTrimmer::FindCornerAlong(const VyrPCurve* pcurve, const Stop& start,
+                                                      const Stop& end) const {
+  const VyrEdge *const first = start.place.edge, *const last = end.place.edge;
+  if (!first || !last || first == last || start.place.vertex || end.place.vertex) return std::nullopt;
+  for (const VyrVertex* const corner : {first->GetStartVertex(), first->GetEndVertex()}) {
+    if (!corner || !corner->IsBounding(last)) continue;
+    const double at = VyrFindNearest(*pcurve, corner->GetMathPoint(), start.at, end.at);
+    if (AreOnePlace(pcurve, start.at, at) || AreOnePlace(pcurve, at, end.at)) continue;
+    const Stop between{at, Locate(pcurve, at)};
+    if (between.place.vertex == corner && FindEdgeAlong(pcurve, {start, between, 0}) &&
+        FindEdgeAlong(pcurve, {between, end, 0})) {
+      return at;
+    }
+  }
+  return std::nullopt;
 }
 
 // Between two crossings a curve may never get clear of the edge.
