@@ -15,6 +15,7 @@
 #include "VyrEdge.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
+#include "VyrExtrapolParallelTool.h"
 #include "VyrExtremityCode.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroDiagnosis.h"
@@ -163,7 +164,11 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
   } else {
     TrimParallels(run);
   }
-  bool isWhole = CheckEndsInSpace(run) && !run.isParted && HasNoOpenEnds(run);
+  // Of a piece beyond the border the shell may still hold the way to its tip.
+  const bool lacksPiece = static_cast<int>(run.parallels.size()) < run.g1Wires->GetNbDomains();
+  const bool mayLackTip =
+      lacksPiece && !distanceTool_->MeasuresInSpace() && extrapolationTool_->GetExtrapInfo() == VyrExtrapolTangency;
+  bool isWhole = CheckEndsInSpace(run) && !run.isParted && !mayLackTip && HasNoOpenEnds(run);
   if (run.relimited && (!isWhole || LeadsTooNear(run)) && !MayLieApart(run)) isWhole |= TraceFront(run, false);
   if (run.relimited && !isWhole) Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");
   RefuseWrongResult(run);

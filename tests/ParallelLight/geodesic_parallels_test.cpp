@@ -265,6 +265,25 @@ TEST_F(GeodesicParallel, GoesOnBehindAWindow) {
   }
 }
 
+// The first edge lies so close to the border that its own parallel is beyond that. The way on to its tip comes back.
+TEST_F(GeodesicParallel, KeepsTheTipOfAPieceBeyondTheBorder) {
+  constexpr double kDistance = 9.6;
+  const VyrMathPoint corners[] = {{57.3, 42.7, 0}, {53.8, 48.7, 0}, {48.4, 45.8, 0}, {53.5, 40, 0}};
+  BentSheet sheet(*factory_);
+  VyrBody* const shell = Keep(sheet.Make({}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {std::begin(corners), std::end(corners)}));
+  const VyrBody* const result = Offset(LayDown(line, shell, 0.001), shell, kDistance, -1);
+  ASSERT_TRUE(result);
+  ASSERT_EQ(result->GetNbDomains(), 2);
+  VyrMathVector along = corners[1] - corners[0];
+  along.Normalize();
+  const VyrMathPoint start = corners[0] + VyrMathVector(along.GetY(), -along.GetX(), 0) * kDistance;
+  const double toSide = (BentSheet::kSize - start.GetX()) / along.GetX(),
+               toTop = (BentSheet::kSize - start.GetY()) / along.GetY();
+  const double lengths[] = {MeasureLength(result->GetDomain(1)), MeasureLength(result->GetDomain(2))};
+  EXPECT_NEAR(std::min(lengths[0], lengths[1]), toTop - toSide, 1e-2);
+}
+
 // Both lines that meet in a corner of the inset come there from behind a window.
 TEST_F(GeodesicParallel, HasACornerBehindAWindow) {
   constexpr double kDistance = 15;
