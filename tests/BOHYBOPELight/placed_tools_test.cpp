@@ -593,3 +593,10 @@ TEST_F(PlacedTools, AreNotUnitedWithAnElbowWhereTheSectionEndsOpen) {
     EXPECT_STREQ(error.GetMsgId(), "TopOpInHybOpInvalidPosition_ERR_6605");
   }
 }
+
+// It dips into the elbow by less than the resolution, along the way on which both run side by side.
+TEST_F(PlacedTools, APipeMayLieOnAnElbowAHairsBreadthTooLow) {
+  VyrBody* const elbow = Turn({{8, 5}}, 0, VyrPIBY2);
+  VyrBody* const pipe = Make({true, {8, -10, 8 - 1e-4}, kX, kY, 3, 0, 20});
+  EXPECT_NEAR(MeasureVolume(Trim(elbow, pipe, 1, 1)), MeasureVolume(elbow) + MeasureVolume(pipe), 0.01);
+}

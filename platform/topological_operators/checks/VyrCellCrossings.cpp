@@ -346,15 +346,19 @@ bool CrossAlong(VyrEdge* edge, const VyrFace& a, const VyrFace& b) {
   edge->GetLyingOnCells(nullptr, supports);
   const bool isInside = std::all_of(supports.begin(), supports.end(),
                                     [](const VyrCell* support) { return support->GetDimension() == 2; });
-  const VyrMathPoint point = GetMiddle(*edge);
-  VyrMathVector normals[2];
+  VyrCrvParam middle;
+  middle.SetParam(0.5, edge->GetLimits());
+  const VyrMathPoint point = edge->GetCurve()->EvalPoint(middle);
+  VyrMathVector normals[2], along;
   for (const int k : {0, 1}) {
     VyrSurParam at;
     const VyrFace& face = k == 0 ? a : b;
     face.GetSurface()->GetParam(point, at);
     if (!face.EvalNormal(at, normals[k])) return true;
   }
-  return isInside && (normals[0] ^ normals[1]).Norm() > kTangent;
+  // On a touch they may part along the edge, as far as the resolution, but not across it.
+  if (!edge->GetTangent(middle, along) || along.Normalize() == 0) return true;
+  return isInside && std::abs((normals[0] ^ normals[1]) * along) > kTangent;
 }
 
 // Faces with gaps may lie as far beside their places: where they reach no deeper through each other, they touch.
