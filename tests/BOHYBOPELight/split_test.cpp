@@ -650,6 +650,12 @@ TEST_F(Splits, KeepALidThatHardlyLeans) {
   }
 }
 
+// The strip is 0.08 wide, and bulges out of the cutter by less than the resolution.
+TEST_F(Splits, CutAFlatStripOffARod) {
+  VyrBody* const rod = Trim(Keep(Cylinder(kAxis, 6, 7)(*factory_)), Keep(Sphere({0, 0, 7}, 6)(*factory_)), 1, 1);
+  CheckParts(rod, Keep(Wall(6 - 1.35e-4)(*factory_)), MeasureArea(rod), 0.01);
+}
+
 // The border runs across the axes of a ball of which a cap lies beyond it.
 TEST_F(Splits, LeaveOnBothSidesWhatHangsOverTheBorderOfTheCutter) {
   const double root = std::sqrt(0.5);

@@ -507,7 +507,9 @@ std::optional<VyrPackSide::Side> VyrPackSide::StepInside(const Look& look, const
   const double resolution = surface->GetTolerance().GetResolution(), farthest = 0.1 * look.edge->GetLength();
   std::optional<Side> guess;
   for (double step = std::min(10 * resolution, farthest); step > 0 && step <= farthest; step *= 2) {
-    const VyrMathPoint at = surface->EvalPoint(VyrStepOnSurface(surface, look.param, look.inwards * step));
+    const VyrSurParam there = VyrStepOnSurface(surface, look.param, look.inwards * step);
+    if (guess && VyrLocateInFace(look.face, there).position == 1) return guess;
+    const VyrMathPoint at = surface->EvalPoint(there);
     double nearest = VyrMathInfinite;
     for (const Carrier& carrier : tangent) {
       VyrSurParam foot;
