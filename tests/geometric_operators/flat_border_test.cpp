@@ -284,6 +284,22 @@ TEST_F(FlatBorders, PolesAreSidesWithoutCurve) {
   EXPECT_EQ(half.GroupRegions().size(), 1u);
 }
 
+// A quarter of a ball. By itself, the hole leaves all of the rest. Level with the side of the quarter no way to that
+// tells, and the next one may lead to the pole.
+TEST_F(FlatBorders, AHoleMayBeginInAPole) {
+  VyrSphere* const ball = Keep(factory_->CreateSphere(VyrMathAxis(), 10));
+  const double half = 10 * VyrPI, pole = 5 * VyrPI;
+  VyrFlatBorder border(ball);
+  border.AddChain({Line(ball, half, -pole, half, 0), Line(ball, half, 0, 0, 0), Line(ball, 0, 0, 0, -pole)});
+  border.AddChain({Line(ball, 10, -pole, 10, -5), Line(ball, 10, -5, 20, -5), Line(ball, 20, -5, 20, -pole)});
+  for (double u = 1; u < 2 * half; u += 2) {
+    for (const double v : {-15.0, -6.0, -1.0, 0.0, 5.0}) {
+      if (v == 0 && u < half) continue;
+      EXPECT_EQ(border.IsInside({u, v}), u < half && v < 0 && (v > -5 || u < 10 || u > 20)) << u << " " << v;
+    }
+  }
+}
+
 // There it crosses most of the parameter plane within a few resolutions.
 TEST_F(FlatBorders, ACurveBesideAPoleKeepsItsArea) {
   const double r = 140;

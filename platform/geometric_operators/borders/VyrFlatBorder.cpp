@@ -368,7 +368,9 @@ bool VyrFlatBorder::IsInside(const VyrMathPoint2D& at) const {
   for (int attempt = 0; attempt < std::min(4 * count, 64); ++attempt) {
     const auto [chain, number] = getTarget(attempt);
     const Chord& target = chains_[chain]->GetChords()[number];
-    if (target.isBridge) continue;
+    // Where several chains meet in a pole, each runs round it as if it were alone.
+    const bool isAtPole = !chains_[chain]->GetPieces()[target.piece].curve;
+    if (target.isBridge || (isAtPole && chains_.size() > 1)) continue;
     const double ratio = 0.5 + 0.37 * std::sin(1.7 * (attempt / count));
     VyrMathPoint2D to = chains_[chain]->GetPieces()[target.piece].Eval(target.from + ratio * (target.to - target.from));
     double shift[2] = {0, 0};
