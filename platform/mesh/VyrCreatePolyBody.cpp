@@ -242,7 +242,9 @@ VyrBody* Copy(VyrGeoFactory* factory, VyrTopData* data, VyrBody* exact, const Vy
 }  // namespace
 
 VyrBody* VyrCreatePolyBody(VyrGeoFactory* factory, VyrTopData* data, VyrBody* exact, const VyrTessSettings& settings) {
-  return factory && exact ? Copy(factory, data, exact, settings, nullptr) : nullptr;
+  if (!factory || !exact) return nullptr;
+  const VyrFittingSides fitting(*exact, settings.GetSag());
+  return Copy(factory, data, exact, settings, fitting.IsEmpty() ? nullptr : &fitting);
 }
 
 VyrBody* VyrCreateFittingPolyBody(VyrGeoFactory* factory, VyrTopData* data, VyrBody* exact,

@@ -109,6 +109,25 @@ public:
     }
   }
 
+  // Parted where it passes the border.
+  void AddSide(const VyrMathPoint& start, const VyrMathPoint& end) {
+    const double distance = GetDistance(surface_, start + (end - start) * 0.5);
+    if (distance > into_.room_) return;
+    std::vector<double> stops{0, 1};
+    const VyrMathBox box(start, end);
+    for (const auto& [edge, around] : border_) {
+      double at = 0;
+      if (!box.IsIntersecting(around, into_.room_) || !FindCrossing(*edge, start, end, at)) continue;
+      stops.push_back(at);
+      into_.cuts_[edge].push_back(VyrFindFootOn(*edge, start + (end - start) * at).GetParam());
+    }
+    std::ranges::sort(stops);
+    for (std::size_t i = 1; i < stops.size(); ++i) {
+      const VyrMathPoint from = start + (end - start) * stops[i - 1], to = start + (end - start) * stops[i];
+      if (IsInside(from + (to - from) * 0.5)) into_.sides_[&face_].push_back({from, to});
+    }
+  }
+
 private:
   struct Border {
     const VyrEdge* edge;
@@ -137,25 +156,6 @@ private:
     const VyrMathPoint place = edge.GetCurve()->EvalPoint(at);
     const double distance = place.DistanceTo(point);
     return distance <= reach_ || (distance <= into_.room_ && into_.Settle(place, edge).DistanceTo(point) <= reach_);
-  }
-
-  // Parted where it passes the border.
-  void AddSide(const VyrMathPoint& start, const VyrMathPoint& end) {
-    const double distance = GetDistance(surface_, start + (end - start) * 0.5);
-    if (distance > into_.room_) return;
-    std::vector<double> stops{0, 1};
-    const VyrMathBox box(start, end);
-    for (const auto& [edge, around] : border_) {
-      double at = 0;
-      if (!box.IsIntersecting(around, into_.room_) || !FindCrossing(*edge, start, end, at)) continue;
-      stops.push_back(at);
-      into_.cuts_[edge].push_back(VyrFindFootOn(*edge, start + (end - start) * at).GetParam());
-    }
-    std::ranges::sort(stops);
-    for (std::size_t i = 1; i < stops.size(); ++i) {
-      const VyrMathPoint from = start + (end - start) * stops[i - 1], to = start + (end - start) * stops[i];
-      if (IsInside(from + (to - from) * 0.5)) into_.sides_[&face_].push_back({from, to});
-    }
   }
 
   // Newton's steps on the tangents of the edge.
@@ -257,7 +257,55 @@ VyrFittingSides::VyrFittingSides(const VyrBody& exact, const VyrBody& triangles,
   for (int i = 0; i < own->GetNbFaces(); ++i) {
     if (near[i].Size()) Reader(*this, *own->GetFace(i)).Read(near[i]);
   }
+  AddContacts();
   for (auto& [edge, cuts] : cuts_) std::ranges::sort(cuts);
+}
+
+VyrFittingSides::VyrFittingSides(const VyrBody& exact, double sag) : body_(&exact), room_(sag) {
+  AddContacts();
+  for (auto& [edge, cuts] : cuts_) std::ranges::sort(cuts);
+}
+
+// A cylinder that touches a wider one from within does so along a line.
+void VyrFittingSides::AddContacts() {
+  constexpr double kShareOfSag = 0.9, kMostSag = 0.02;
+  VyrListPtrVyrFace cylinders;
+  for (VyrFace* const face : VyrCellsOf<VyrFace>(body_)) {
+    if (VyrAs<VyrCylinder>(face->GetSurface()) && VyrFaceBorder::Find(face)) cylinders.Append(face);
+  }
+  if (cylinders.Size() < 2) return;
+  const double resolution = body_->GetTolerance().GetResolution();
+  const auto tree = VyrFaceTree::Get(cylinders);
+  tree->GetTree().VisitPairs(tree->GetTree(), resolution, [&](int i, int k) {
+    const VyrFace *const outer = tree->GetFace(i), *const inner = tree->GetFace(k);
+    const auto &wide = *VyrAs<VyrCylinder>(outer->GetSurface()), &narrow = *VyrAs<VyrCylinder>(inner->GetSurface());
+    const VyrMathVector along = wide.GetAxis().GetThirdDirection(),
+                        way = narrow.GetAxis().GetOrigin() - wide.GetAxis().GetOrigin(),
+                        aside = way - along * (way * along);
+    const double distance = aside.Norm(), room = wide.GetRadius() - narrow.GetRadius();
+    if (room <= resolution || std::abs(distance - room) > resolution) return true;
+    const VyrMathBox box = inner->GetLooseBox();
+    const double length = box.GetSize().Norm();
+    if ((along ^ narrow.GetAxis().GetThirdDirection()).Norm() * length > resolution) return true;
+    // On both sides of it their corners lie beside each other, until there is room for chords.
+    const double sag = std::min(room_, kMostSag * narrow.GetRadius()),
+                 step = std::sqrt(kShareOfSag * 8 * sag * narrow.GetRadius()),
+                 wayOut = std::min(std::sqrt(2 * sag * wide.GetRadius() * narrow.GetRadius() / room),
+                                   VyrPIBY2 * narrow.GetRadius());
+    const int count = static_cast<int>(std::ceil(wayOut / step));
+    const VyrMathVector out = aside * (1 / distance), round = along ^ out;
+    for (const auto& [face, cylinder] : {std::pair(outer, &wide), std::pair(inner, &narrow)}) {
+      const VyrMathPoint centre = cylinder->GetAxis().GetOrigin();
+      const VyrMathPoint level = centre + along * ((box.GetCenter() - centre) * along);
+      const double reach = std::max(length, face->GetLooseBox().GetSize().Norm()), radius = cylinder->GetRadius();
+      for (int place = -count; place <= count; ++place) {
+        const double angle = place * step / radius;
+        const VyrMathPoint foot = level + (out * std::cos(angle) + round * std::sin(angle)) * radius;
+        Reader(*this, *face).AddSide(foot - along * reach, foot + along * reach);
+      }
+    }
+    return true;
+  });
 }
 
 void VyrFittingSides::FindCover(const VyrFace& face, const VyrListPtrVyrCell& near) {

@@ -12,6 +12,9 @@
 class VyrFittingSides {
 public:
   VyrFittingSides(const VyrBody& exact, const VyrBody& triangles, double sag);
+  // Only where walls of the body touch each other: both have a side there, or their chords would cross.
+  VyrFittingSides(const VyrBody& exact, double sag);
+  bool IsEmpty() const { return cuts_.empty() && sides_.empty(); }
 
   // Where a point on a cell comes to lie: on the triangles that stand for faces there, and on the other faces.
   VyrMathPoint Settle(const VyrMathPoint& point, const VyrCell& cell) const;
@@ -35,6 +38,7 @@ private:
     VyrBoxTree tree;
   };
 
+  void AddContacts();
   void FindCover(const VyrFace& face, const VyrListPtrVyrCell& near);
 
   const VyrBody* body_;
