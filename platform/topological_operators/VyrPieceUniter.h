@@ -24,6 +24,8 @@ private:
   const VyrCell* FindEdgeAlong(const Piece& piece, int operand) const;
   // A vertex is one place, unless the other operand comes by more than once.
   bool UniteAtVertices();
+  // An operand that touches itself may have several there.
+  VyrFewList<const VyrVertex*, 2> FindVerticesAt(int node, int operand) const;
   // Two pieces that leave a node together and stay in one gap end together, too.
   bool UniteSideBySide();
   // The first one is the shorter.

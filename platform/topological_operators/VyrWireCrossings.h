@@ -20,9 +20,9 @@ public:
 private:
   void CrossWireEdges(VyrEdge* first, VyrEdge* second);
   bool IsContactOfSharedVertex(VyrEdge* const (&edges)[2], const VyrMathPoint& point) const;
-  // Edges that end beside their common vertex may cross there.
   // Of a body that touches itself there. These are two places, however near.
-  static bool LieOnTwoCorners(const VyrContactSide& first, const VyrContactSide& second);
+  bool LieOnTwoCorners(const VyrMathPoint& point, const VyrContactSide& first, const VyrContactSide& second) const;
+  // Edges that end beside their common vertex may cross there.
   bool IsInGapOfSharedVertex(VyrEdge* const (&edges)[2], const VyrMathPoint& point) const;
   VyrFace* FindCommonFace(VyrEdge* first, VyrEdge* second, VyrPCurve*& onFirst, VyrPCurve*& onSecond) const;
 

@@ -292,8 +292,9 @@ TEST_F(Disconnections, PartBothSidesOfAPointWhereTheBodyTouchesItself) {
   EXPECT_EQ(FindFaults(parted), "");
 }
 
-// A pocket from above and a groove from below meet in one point. The plane holds a wall of each. On a joined body both
-// have a corner of their own there, and the wall of the groove is clear of the plane.
+// A pocket from above and a groove from below meet in one point. The plane holds a wall of each, or is clear of it on a
+// joined body. That has a corner of each there, and the section leads through both, or through one and beside the
+// other.
 TEST_F(Disconnections, PartAPocketThatTouchesAGroove) {
   const auto makeBox = [&](const VyrMathPoint& corner, double x, double y, double z) {
     return Keep(MakeFreeShells(MakeBox(*factory_, corner, x, y, z)));
@@ -304,14 +305,79 @@ TEST_F(Disconnections, PartAPocketThatTouchesAGroove) {
         VyrCreateTopTrimShell(factory_, NewData(), block, tool, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
     block = Run(*trim, {block, tool});
   }
-  std::vector<VyrMathVector> shifts{{-2, 15, 7}, {13, -15, -11}, {-6, 15, -11}, {-8, -12, -3}, {-9, -3, -5},
-                                    {5, -3, 13}, {1, 10, -2},    {-6, 6, 1},    {-9, -2, 11},  {-8, -14, 1},
-                                    {5, 12, -2}, {-1, 2, -2},    {-11, 13, -9}, {8, 9, 6},     {14, 9, -6}};
-  for (VyrMathVector& shift : shifts) shift = shift * 1e-4;
+  const struct {
+    std::vector<VyrMathVector> shifts;  // in tenths of the resolution
+    std::vector<double> areas;
+  } cases[] = {{std::vector<VyrMathVector>(15), {25, 25, 875, 875}},
+               {{{-2, 15, 7},
+                 {13, -15, -11},
+                 {-6, 15, -11},
+                 {-8, -12, -3},
+                 {-9, -3, -5},
+                 {5, -3, 13},
+                 {1, 10, -2},
+                 {-6, 6, 1},
+                 {-9, -2, 11},
+                 {-8, -14, 1},
+                 {5, 12, -2},
+                 {-1, 2, -2},
+                 {-11, 13, -9},
+                 {8, 9, 6},
+                 {14, 9, -6}},
+                {25, 875, 900}},
+               {{{14, -6, 6},
+                 {-13, 15, -5},
+                 {-8, 15, -4},
+                 {0, 7, 9},
+                 {15, -1, -6},
+                 {4, -11, -7},
+                 {-3, 2, -5},
+                 {-14, -4, 5},
+                 {6, -3, 12},
+                 {12, 1, 7},
+                 {-8, -7, 5},
+                 {0, 2, 1},
+                 {1, 14, 12},
+                 {-1, 10, -5},
+                 {-6, 2, 4}},
+                {25, 25, 875, 875}},
+               {{{-8, 11, -14},
+                 {5, -6, -4},
+                 {-10, -2, -6},
+                 {2, -10, 4},
+                 {6, -11, 8},
+                 {14, 0, -1},
+                 {-8, 8, -8},
+                 {-14, 0, 4},
+                 {-11, 11, 2},
+                 {-6, -1, -10},
+                 {5, -10, 7},
+                 {-4, -10, 3},
+                 {-12, 3, 13},
+                 {5, -8, -2},
+                 {-12, 6, 9}},
+                {25, 875, 900}},
+               {{{-12, 9, 5},
+                 {-5, -4, 14},
+                 {3, 11, 5},
+                 {-10, 5, 4},
+                 {14, 11, 4},
+                 {-10, 0, 4},
+                 {-12, -13, -3},
+                 {0, -6, -8},
+                 {-11, 14, -15},
+                 {4, -3, -10},
+                 {0, -5, -14},
+                 {-14, 2, -5},
+                 {-13, -3, -3},
+                 {2, -6, -13},
+                 {8, 10, 3}},
+                {25, 875, 900}}};
   VyrBody* const plane = Keep(MakeSheet(*factory_, {10, -5, -5}, kY * 30, kZ * 20));
-  const std::pair<VyrBody*, std::vector<double>> cases[] = {{block, {25, 25, 875, 875}},
-                                                            {Keep(JoinShiftedFaces(block, shifts)), {25, 875, 900}}};
-  for (const auto& [body, expected] : cases) {
+  for (auto [shifts, expected] : cases) {
+    SCOPED_TRACE(shifts[0].GetX());
+    for (VyrMathVector& shift : shifts) shift = shift * 1e-4;
+    VyrBody* const body = shifts[0].Norm() > 0 ? Keep(JoinShiftedFaces(block, shifts)) : block;
     const std::unique_ptr<VyrHybIntersect> meets(VyrCreateTopIntersect(factory_, NewData(), body, plane));
     VyrBody* const section = Run(*meets, {body, plane});
     const Front op = Make(body, section);

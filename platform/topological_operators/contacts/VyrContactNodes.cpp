@@ -316,10 +316,13 @@ void VyrContactNodes::Unite(int node, int other) {
 }
 
 void VyrContactNodes::DropPassesAtCorner(int node) {
+  const std::vector<VyrContactSide> passes = nodes_[node].passes;
   std::erase_if(nodes_[node].passes, [&](const VyrContactSide& pass) {
-    return std::ranges::any_of(nodes_[node].sides, [&](const VyrContactSide& side) {
+    const auto endsThere = [&](const VyrContactSide& side) {
       return side.vertex && pass.edge && side.vertex->IsBounding(pass.edge);
-    });
+    };
+    return std::ranges::any_of(nodes_[node].sides, endsThere) ||
+           (!pass.vertex && std::ranges::any_of(passes, endsThere));
   });
 }
 

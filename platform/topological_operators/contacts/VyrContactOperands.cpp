@@ -284,8 +284,13 @@ VyrListPtrVyrEdge VyrContactOperands::GetEdgesAround(int number, const VyrVertex
 
 VyrListPtrVyrEdge VyrContactOperands::GetEdgesAt(int number, const VyrContactNode& node) const {
   const VyrContactSide& side = node.sides[number];
-  if (side.vertex) return GetEdgesAround(number, *side.vertex);
-  return side.edge ? VyrListPtrVyrEdge{side.edge} : VyrListPtrVyrEdge();
+  if (!side.vertex) return side.edge ? VyrListPtrVyrEdge{side.edge} : VyrListPtrVyrEdge();
+  VyrListPtrVyrEdge edges = GetEdgesAround(number, *side.vertex);
+  // Where the operand touches itself it has several corners there.
+  for (const VyrContactSide& pass : node.passes) {
+    if (pass.vertex) edges.Append(GetEdgesAround(number, *pass.vertex));
+  }
+  return edges;
 }
 
 VyrListPtrVyrEdge VyrContactOperands::GetGapsAt(int number, const VyrContactNode& node) const {

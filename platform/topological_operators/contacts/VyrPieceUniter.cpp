@@ -106,29 +106,44 @@ bool VyrPieceUniter::UniteAtVertices() {
   for (const int k : {0, 1}) {
     std::unordered_map<const VyrVertex*, std::vector<int>> atVertices;  // only looked up
     for (int i = 0; i < nodes_.Size(); ++i) {
-      const VyrVertex* const vertex = nodes_[i].sides[k].vertex;
-      if ((degrees[i] == 0 && !nodes_[i].isCorner) || nodes_[i].main >= 0 || !vertex) continue;
-      std::vector<int>& known = atVertices[vertex];
-      const auto one = std::ranges::find_if(known, [&](int other) {
-        return nodes_.FindCommonSide(i, other, 1 - k, operands_.GetWidestGap()).has_value();
-      });
-      if (one == known.end()) {
-        known.push_back(i);
-        continue;
+      if (degrees[i] == 0 && !nodes_[i].isCorner) continue;
+      for (const VyrVertex* const vertex : FindVerticesAt(i, k)) {
+        if (nodes_[i].main >= 0) break;
+        std::vector<int>& known = atVertices[vertex];
+        const auto one = std::ranges::find_if(known, [&](int other) {
+          return nodes_.GetMain(other) != i &&
+                 nodes_.FindCommonSide(i, other, 1 - k, operands_.GetWidestGap()).has_value();
+        });
+        if (one == known.end()) {
+          known.push_back(i);
+          continue;
+        }
+        // What is only there for what may pass gives way.
+        const bool isPlace = nodes_[i].isPlace || nodes_[*one].isPlace;
+        if (degrees[*one] == 0 && degrees[i] > 0) {
+          nodes_.UniteFar(i, *one);
+          *one = i;
+        } else {
+          nodes_.UniteFar(*one, i);
+        }
+        nodes_[*one].isPlace = isPlace;
+        hasUnited = true;
       }
-      // What is only there for what may pass gives way.
-      const bool isPlace = nodes_[i].isPlace || nodes_[*one].isPlace;
-      if (degrees[*one] == 0 && degrees[i] > 0) {
-        nodes_.UniteFar(i, *one);
-        *one = i;
-      } else {
-        nodes_.UniteFar(*one, i);
-      }
-      nodes_[*one].isPlace = isPlace;
-      hasUnited = true;
     }
   }
   return hasUnited;
+}
+
+VyrFewList<const VyrVertex*, 2> VyrPieceUniter::FindVerticesAt(int node, int k) const {
+  VyrFewList<const VyrVertex*, 2> vertices;
+  if (const VyrVertex* const vertex = nodes_[node].sides[k].vertex) vertices.push_back(vertex);
+  for (const VyrContactSide& pass : nodes_[node].passes) {
+    const VyrVertex* const corner = pass.vertex ? pass.vertex
+                                    : pass.edge ? nodes_.FindJoinedCorner(pass.edge, nodes_[node].point)
+                                                : nullptr;
+    if (corner && operands_.GetEdgesAround(k, *corner).Size()) vertices.push_back(corner);
+  }
+  return vertices;
 }
 
 bool VyrPieceUniter::AreSideBySide(const Piece& piece, const Piece& other, int node) const {

@@ -55,16 +55,29 @@ bool VyrWireCrossings::IsInGapOfSharedVertex(VyrEdge* const (&edges)[2], const V
     for (const VyrEdge* const edge : edges) {
       if (const VyrPointOnEdgeCurve* const end = vertex->GetPointOnEdge(edge))
         gap = std::max(gap, end->GetMathPoint().DistanceTo(corner));
+      // On each sheet of a joint the edge begins somewhere else.
+      gap = std::max(gap, VyrGetGapOf(edge));
     }
     return corner.DistanceTo(point) < nodes_.GetRoomInGap(gap);
   });
 }
 
-bool VyrWireCrossings::LieOnTwoCorners(const VyrContactSide& first, const VyrContactSide& second) {
-  const auto getCorners = [](const VyrContactSide& side) {
+bool VyrWireCrossings::LieOnTwoCorners(const VyrMathPoint& point, const VyrContactSide& first,
+                                       const VyrContactSide& second) const {
+  const auto findEnd = [&](const VyrContactSide& side) -> VyrVertex* {
+    if (side.vertex || !side.edge) return side.vertex;
+    for (VyrVertex* const end : {side.edge->GetStartVertex(), side.edge->GetEndVertex()}) {
+      const VyrPointOnEdgeCurve* const own = end ? end->GetPointOnEdge(side.edge) : nullptr;
+      const double gap = own ? own->GetMathPoint().DistanceTo(end->GetMathPoint()) : 0;
+      if (own && end->GetMathPoint().DistanceTo(point) < nodes_.GetRoomInGap(gap)) return end;
+    }
+    return nullptr;
+  };
+  const auto getCorners = [&](const VyrContactSide& side) {
+    VyrVertex* const end = findEnd(side);
     VyrListPtrVyrCell corners;
-    for (int i = 1; side.vertex && side.vertex->HasLyingLinks(); ++i) {
-      const VyrLyingLink* const link = side.vertex->GetLyingLinks().GetLink(i);
+    for (int i = 1; end && end->HasLyingLinks(); ++i) {
+      const VyrLyingLink* const link = end->GetLyingLinks().GetLink(i);
       if (!link) break;
       if (link->support->GetDimension() == 0) corners.Append(link->support);
     }
@@ -96,7 +109,7 @@ void VyrWireCrossings::CrossWireEdges(VyrEdge* first, VyrEdge* second) {
     for (const int k : {0, 1})
       sides[k] = operands_.MakeSide(edges[k], point, curves[k]->ConvertParam(at[k], curves[k]));
     const bool isShared = sides[0].vertex ? sides[0].vertex == sides[1].vertex : IsContactOfSharedVertex(edges, point);
-    if (LieOnTwoCorners(sides[0], sides[1])) return -1;
+    if (LieOnTwoCorners(point, sides[0], sides[1])) return -1;
     if (options_.ignoresShared && !endsStretch && (isShared || IsInGapOfSharedVertex(edges, point))) return -1;
     const int node = nodes_.Add(point, sides[0], sides[1]);
     if (face && options_.linksToFaces) nodes_[node].common = face;
@@ -220,7 +233,7 @@ void VyrWireCrossings::AddNodeInWireGap(int number, const WireGap& gap, const Vy
   VyrContactSide sides[2];
   sides[number].vertex = gap.vertex;
   sides[1 - number] = there;
-  if (LieOnTwoCorners(sides[0], sides[1])) return;
+  if (LieOnTwoCorners(point, sides[0], sides[1])) return;
   std::vector<int> known = nodes_.FindOn(number, gap.vertex);
   for (const VyrEdge* const edge : operands_.GetEdgesAround(number, *gap.vertex))
     std::ranges::copy(nodes_.FindOn(number, edge), std::back_inserter(known));
