@@ -95,6 +95,8 @@ public:
   // Another one that is so near, on the same cells or beside them, that what leads from one to the other may be missed;
   // -1 for none.
   int FindBeside(int node, const std::function<bool(int)>& isMeant) const;
+  // The same on another edge of a face, where that is as narrow.
+  int FindAcrossTip(int node, const std::function<bool(int)>& isMeant) const;
   // Adds what is known of a node's place on one operand.
   void Join(int node, int operand, const VyrContactSide& side);
   // The first one stands for both.

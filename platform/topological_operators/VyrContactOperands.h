@@ -67,6 +67,7 @@ public:
   double GetWidestCrossing() const { return GetReachOfCrossing(2 * GetWidestGap(), 0); }
   // On different edges of one face, away from where these meet: what leads from one to the other parts it.
   bool LieAcrossFace(const VyrContactNode& node, const VyrContactNode& other) const;
+  bool LieAcrossFace(int operand, const VyrContactNode& node, const VyrContactNode& other) const;
   // Where either operand ends.
   bool IsOnFreeBorder(const VyrContactNode& node) const;
   bool IsOnFreeBorder(int operand, const VyrContactNode& node) const;

@@ -42,8 +42,10 @@ private:
     std::size_t inTree_ = 0;
   };
 
+  // Whether edges of both operands lead together from one node to the other.
+  bool RunsWithEdge(int operand, const VyrEdge& edge, int from, int to) const;
   // From where a branch ends on the edge to another node there; none when that is not within the resolution of the
-  // face in which the branch runs.
+  // face in which the branch runs, or of an edge.
   std::optional<Piece> FollowEdge(int operand, VyrEdge& edge, int end, int to) const;
   // Where an edge of the other operand passes a joint within its gap, between two ends of the section, both faces
   // beside that edge tell a part of the way.

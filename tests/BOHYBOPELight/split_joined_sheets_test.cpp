@@ -530,8 +530,8 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsCrossAtAFlatAngle) {
 // The first trim leaves narrow tips between joints, which the third panel parts; there and along the slanted panel up
 // to three sheets meet. Some sections run beside a joint so tight that a strip between the two would have no width.
 TEST_F(SplitsOfJoinedSheets, ArePartedAgainAcrossTheTipsThatATrimLeaves) {
-  for (const unsigned seed :
-       {71, 104, 277, 383, 981, 1191, 1290, 1717, 2511, 2844, 2949, 3027, 3447, 4322, 4414, 7851, 7975, 9024, 10269}) {
+  for (const unsigned seed : {71,   104,  277,  383,  981,  1191, 1290, 1717,  2511,  2844, 2949,
+                              3027, 3447, 4322, 4414, 7851, 7975, 9024, 10269, 21655, 21898}) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed + 1000000);
     const auto draw = [&](double most) { return most * (2.0 * random() / std::mt19937::max() - 1); };
@@ -704,6 +704,22 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesWithACornerBesideTheirJoint) {
                            Keep(MakeSheet(*factory_, {9.9806, 0.0062, 0.0061}, kX * 10, kY * 20))};
   constexpr double kLength = 2.25, kWidth = 1.13;
   CheckHole(Join(sheets, 0.11), MakeTurnedBox({9.9365, 9.8709, -5}, 1.8209, kLength, kWidth), kLength * kWidth, 0.1);
+}
+
+// The first cut leaves the tip of a sheet along a tight joint, and the punch reaches over its border there.
+TEST_F(SplitsOfJoinedSheets, HaveHolesOverTheTipOfASheet) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0.00032, -0.00086, 0.00012}, kX * 50.00068, kY * 30.00019)),
+                           Keep(MakeSheet(*factory_, {0.00024, 30.00012, 0.00056}, kX * 50.00072, kY * 29.99962)),
+                           Keep(MakeSheet(*factory_, {49.9996, 0.00047, 0.00082}, kX * 49.99946, kY * 29.99981)),
+                           Keep(MakeSheet(*factory_, {50.00071, 29.9993, -0.00015}, kX * 50.00011, kY * 30.00045))};
+  constexpr double kTurn = -0.00342, kLean = 0.427, kRadius = 6.1939;
+  const VyrMathVector way(std::cos(kTurn), std::sin(kTurn), 0),
+      up = kZ * std::cos(kLean) + (kZ ^ way) * std::sin(kLean);
+  const VyrMathPoint corner = VyrMathPoint(49.99451, 30.00003, 0) - way * 200 - up * 50;
+  VyrBody* const plane = Keep(MakeSheet(*factory_, corner, way * 400, up * 100));
+  VyrBody* const panel = SplitShell(Join(sheets, 0.0045), plane, -1);
+  VyrBody* const punch = Keep(Cylinder(AxisAt({56.18734, 29.92714, -5}, kX, kY), kRadius, 10)(*factory_));
+  CheckHole(panel, punch, 0.5 * kPi * kRadius * kRadius, 1);
 }
 
 // A seam of the punch lies in the gap, and each of its halves ends on one side of that.

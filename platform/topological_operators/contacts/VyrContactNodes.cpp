@@ -480,6 +480,22 @@ bool VyrContactNodes::IsBesideUsedOne(int node) const {
   return found;
 }
 
+int VyrContactNodes::FindAcrossTip(int node, const std::function<bool(int)>& isMeant) const {
+  int found = -1;
+  const VyrContactNode& own = nodes_[node];
+  const auto isAcross = [&](const VyrContactNode& other, int k) {
+    const VyrContactSide &a = own.sides[k], &b = other.sides[k];
+    return a.edge && b.edge && a.edge != b.edge && HaveCommonFace(a.edge, b.edge) &&
+           AreBesideOneCell(own.sides[1 - k], other.sides[1 - k]);
+  };
+  VisitNear(own.point, [&](int i) {
+    const VyrContactNode& other = nodes_[i];
+    if (i == node || other.main >= 0 || !Covers(i, own.point) || !isMeant(i)) return;
+    if ((isAcross(other, 0) || isAcross(other, 1)) && (found < 0 || i < found)) found = i;
+  });
+  return found;
+}
+
 int VyrContactNodes::FindBeside(int node, const std::function<bool(int)>& isMeant) const {
   int found = -1;
   const VyrContactNode& own = nodes_[node];

@@ -341,21 +341,23 @@ double VyrContactOperands::FindReachOfCrossing(const VyrCell* const (&cells)[2],
 }
 
 bool VyrContactOperands::LieAcrossFace(const VyrContactNode& node, const VyrContactNode& other) const {
+  return LieAcrossFace(0, node, other) || LieAcrossFace(1, node, other);
+}
+
+bool VyrContactOperands::LieAcrossFace(int k, const VyrContactNode& node, const VyrContactNode& other) const {
   constexpr double kAway = 3;  // in widths of the face
   const double width = node.point.DistanceTo(other.point);
-  return width > resolution_ && std::ranges::any_of(std::array{0, 1}, [&](int k) {
-           const VyrContactSide &a = node.sides[k], &b = other.sides[k];
-           if (a.vertex || b.vertex || !a.edge || !b.edge || a.edge == b.edge) return false;
-           const auto isBeside = [&](const VyrFace* face) { return a.edge->IsBounding(face); };
-           if (std::ranges::none_of(GetFacesBeside(k, b.edge), isBeside)) return false;
-           const VyrMathPoint feet[] = {VyrGetFootOn(*a.edge, node.point), VyrGetFootOn(*b.edge, other.point)};
-           VyrListPtrVyrCell corners;
-           a.edge->GetCommonCells(b.edge, corners, 0);
-           return std::ranges::none_of(corners, [&](const VyrCell* corner) {
-             const VyrMathPoint place = static_cast<const VyrVertex*>(corner)->GetMathPoint();
-             return std::min(place.DistanceTo(feet[0]), place.DistanceTo(feet[1])) < kAway * width;
-           });
-         });
+  const VyrContactSide &a = node.sides[k], &b = other.sides[k];
+  if (width <= resolution_ || a.vertex || b.vertex || !a.edge || !b.edge || a.edge == b.edge) return false;
+  const auto isBeside = [&](const VyrFace* face) { return a.edge->IsBounding(face); };
+  if (std::ranges::none_of(GetFacesBeside(k, b.edge), isBeside)) return false;
+  const VyrMathPoint feet[] = {VyrGetFootOn(*a.edge, node.point), VyrGetFootOn(*b.edge, other.point)};
+  VyrListPtrVyrCell corners;
+  a.edge->GetCommonCells(b.edge, corners, 0);
+  return std::ranges::none_of(corners, [&](const VyrCell* corner) {
+    const VyrMathPoint place = static_cast<const VyrVertex*>(corner)->GetMathPoint();
+    return std::min(place.DistanceTo(feet[0]), place.DistanceTo(feet[1])) < kAway * width;
+  });
 }
 
 bool VyrContactOperands::IsOnFreeBorder(const VyrContactNode& node) const {

@@ -259,16 +259,23 @@ void VyrJointFollower::DropFreeWays(std::size_t first, const std::vector<int>& d
   pieces_.UseMainNodes();
 }
 
+bool VyrJointFollower::RunsWithEdge(int number, const VyrEdge& edge, int from, int to) const {
+  const VyrEdge* const other = nodes_[from].sides[1 - number].edge;
+  return operands_.HasGaps() && other && other == nodes_[to].sides[1 - number].edge &&
+         VyrRunTogether(edge, *other, nodes_[from].point, nodes_[to].point, resolution_);
+}
+
 std::optional<VyrContactPiece> VyrJointFollower::FollowEdge(int number, VyrEdge& edge, int end, int to) const {
   const VyrFace* const face = nodes_[end].sides[1 - number].face;
   const VyrMathPoint points[] = {nodes_[end].point, nodes_[to].point};
+  const bool isOnEdge = RunsWithEdge(number, edge, end, to);
   const double middle =
       std::midpoint(VyrFindFootOn(edge, points[0]).GetParam(), VyrFindFootOn(edge, points[1]).GetParam());
   const VyrMathPoint point = edge.GetCurve()->EvalPoint({middle, edge.GetCurve()});
   VyrSurParam foot;
-  if (!face || face->GetSurface()->GetParam(point, foot) == 0 ||
-      face->GetSurface()->EvalPoint(foot).DistanceTo(point) >= resolution_ ||
-      VyrLocateInFace(face, foot).position == 1) {
+  if (!isOnEdge && (!face || face->GetSurface()->GetParam(point, foot) == 0 ||
+                    face->GetSurface()->EvalPoint(foot).DistanceTo(point) >= resolution_ ||
+                    VyrLocateInFace(face, foot).position == 1)) {
     return std::nullopt;
   }
   const std::optional<Piece> piece = MakePieceInGap({number, {end, to}, {points[0], points[1]}}, &edge);
@@ -321,8 +328,9 @@ bool VyrJointFollower::FollowEdgesBetweenEnds() {
   for (int end = 0; end < static_cast<int>(degrees.size()); ++end) {
     for (const int k : {0, 1}) {
       VyrEdge* const edge = nodes_[end].sides[k].vertex ? nullptr : nodes_[end].sides[k].edge;
-      if (!isOpen[end] || !edge) continue;
+      if (!isEnd[end] || !edge) continue;
       const int other = findNearestEnd(k, edge, end);
+      if (!isOpen[end] && (other < 0 || !RunsWithEdge(k, *edge, end, other))) continue;
       const std::optional<Piece> piece = other < 0 ? std::nullopt : FollowEdge(k, *edge, end, other);
       if (piece) {
         add({*piece}, end, other);

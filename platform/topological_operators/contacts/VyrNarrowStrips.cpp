@@ -57,7 +57,7 @@ bool VyrNarrowStrips::CloseOn(int operand, VyrContactPieces::Cuts& cuts) {
 
 VyrNarrowStrips::Edges VyrNarrowStrips::FindBordersAlong(const Piece& piece, int operand) const {
   if (piece.isDropped || piece.supports[operand]->GetDimension() != 2) return {};
-  if (operands_.LieAcrossFace(nodes_[piece.nodes[0]], nodes_[piece.nodes[1]])) return {};
+  if (operands_.LieAcrossFace(operand, nodes_[piece.nodes[0]], nodes_[piece.nodes[1]])) return {};
   const auto border = VyrFaceBorder::Get(static_cast<VyrFace*>(piece.supports[operand]));
   const double room = kVyrAlongEdge * resolution_;
   // On this face: the joint's other sheet may end farther off.
@@ -86,11 +86,16 @@ VyrNarrowStrips::Edges VyrNarrowStrips::FindBordersAlong(const Piece& piece, int
     uses.push_back(findNearest(ratio));
     if (!uses.back().edge) return {};
   }
-  // Its ends may lie on the next edges.
-  if (getDistance(uses.front(), piece.curve->EvalPoint({piece.from, piece.curve})) >= room ||
-      getDistance(uses.back(), piece.curve->EvalPoint({piece.to, piece.curve})) >= room) {
-    return {};
-  }
+  // Its ends may lie on edges that it crosses there, or beside the next joint.
+  const auto addEnd = [&](double ratio, std::vector<VyrBorderUse>::iterator last,
+                          std::vector<VyrBorderUse>::iterator at) {
+    const VyrMathPoint end = piece.curve->EvalPoint({std::lerp(piece.from, piece.to, ratio), piece.curve});
+    if (getDistance(*last, end) < room) return true;
+    const VyrBorderUse next = findNearest(ratio);
+    if (next.edge) uses.insert(at, next);
+    return next.edge != nullptr;
+  };
+  if (!addEnd(0, uses.begin(), uses.begin()) || !addEnd(1, uses.end() - 1, uses.end())) return {};
   Edges borders;
   for (const VyrBorderUse& use : uses) {
     if (borders.empty() || borders.back() != use.edge) borders.push_back(use.edge);

@@ -262,6 +262,10 @@ void VyrPieceSifter::UniteEndsBesideNodes(const std::vector<int>& degrees) {
     const bool isInCorner = nodes_[node].sides[0].vertex || nodes_[node].sides[1].vertex;
     const auto leadsOn = [&](int next) { return degrees[next] > 1 && otherEnds[node] != next; };
     if (other < 0 && isInCorner) other = nodes_.FindBeside(node, leadsOn);
+    // And beside the tip of a sheet it may end on the border behind that.
+    const auto isBorder = [&](int next) { return degrees[next] == 0 && operands_.IsOnFreeBorder(nodes_[next]); };
+    if (other < 0 && operands_.HasGaps() && !operands_.IsOnFreeBorder(nodes_[node]))
+      other = nodes_.FindAcrossTip(node, isBorder);
     if (other >= 0) nodes_.Unite(node, other);
   }
 }
