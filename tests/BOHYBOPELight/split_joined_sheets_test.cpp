@@ -496,9 +496,9 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsPassAtASlant) {
 // crosses the sheets there lies up to a millimetre apart on either side of a joint.
 TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsCrossAtAFlatAngle) {
   for (const unsigned seed :
-       {0,    3,    7,    10,   15,   16,   17,   19,   44,   54,   82,   105,  145,  198,   289,   376,
-        390,  454,  496,  516,  551,  569,  606,  631,  664,  757,  875,  990,  1001, 1047,  1278,  1406,
-        1452, 1461, 1552, 1952, 1974, 2346, 2493, 2961, 2990, 3080, 3256, 8649, 9644, 10028, 21383, 21654}) {
+       {0,    3,    7,    10,   15,   16,   17,   19,   44,   54,   82,   105,   145,   198,   289,  376,  390,
+        454,  496,  516,  551,  569,  606,  631,  664,  757,  875,  990,  1001,  1047,  1278,  1406, 1452, 1461,
+        1552, 1952, 1974, 2346, 2493, 2961, 2990, 3080, 3256, 8649, 9644, 10028, 12582, 21383, 21654}) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
     const auto draw = [&](double most) { return most * (2.0 * random() / std::mt19937::max() - 1); };

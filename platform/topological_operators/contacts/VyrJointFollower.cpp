@@ -125,6 +125,7 @@ void VyrJointFollower::AddNodeBetween(int number, VyrEdge* joint, int from, int 
   start.face->GetCommonCells(end.face, between, 1);
   for (VyrCell* const cell : between) {
     auto* const edge = static_cast<VyrEdge*>(cell);
+    if (VyrGetGapOf(edge) > VyrContactOperands::kTightGap * resolution_) continue;  // where joints cross all ends unite
     constexpr int kSteps = 20;  // an edge across the joint needs few
     VyrMathPoint place = curve->EvalPoint({std::midpoint(first, last), curve}), beside;
     for (int i = 0; i < kSteps; ++i) {
