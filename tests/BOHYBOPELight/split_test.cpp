@@ -4,6 +4,7 @@
 #include "SplitFactories.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
+#include "VyrCellsOf.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
@@ -654,6 +655,24 @@ TEST_F(Splits, KeepALidThatHardlyLeans) {
 TEST_F(Splits, CutAFlatStripOffARod) {
   VyrBody* const rod = Trim(Keep(Cylinder(kAxis, 6, 7)(*factory_)), Keep(Sphere({0, 0, 7}, 6)(*factory_)), 1, 1);
   CheckParts(rod, Keep(Wall(6 - 1.35e-4)(*factory_)), MeasureArea(rod), 0.01);
+}
+
+// Without its flat side the block ends in the cutter, and its round end dips through that beside its border.
+TEST_F(Splits, KeepAShellThatEndsInTheCutter) {
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, -4, 0}, 6, 8, 10)));
+  VyrBody* const block = Trim(box, Keep(Cylinder(kAxis, 4, 10)(*factory_)), 1, 1);
+  VyrBody* const open = Keep(factory_->CreateBody());
+  VyrShell* const shell = open->CreateShell();
+  for (VyrFace* const face : VyrCellsOf<VyrFace>(block)) {
+    short sense = 1;
+    block->GetDomain(1)->GetPosition(face, &sense);
+    if (face != CellAt<VyrFace>(block, {3, 4, 5})) shell->AddCell(face, sense);
+  }
+  open->AddDomain(shell);
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, 4 - 5e-6, -20}, {0, 6e-6, 40}, {40, 0, 0}));
+  const VyrBody* const beyond = SplitShell(open, sheet, -1);
+  EXPECT_LT(beyond ? MeasureArea(beyond) : 0, 0.2);
+  EXPECT_NEAR(MeasureArea(SplitShell(open, sheet, 1)), MeasureArea(open), 0.2);
 }
 
 // The border runs across the axes of a ball of which a cap lies beyond it.

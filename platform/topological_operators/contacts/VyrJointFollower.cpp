@@ -323,6 +323,8 @@ bool VyrJointFollower::FollowEdgesBetweenEnds() {
           const std::optional<Piece> second = other < 0 ? std::nullopt : FollowEdge(k, *next, other, node);
           if (second) return add({*first, *second}, end, other);
         }
+        // Other pieces may pass there already.
+        if (degrees[node] > 1) return add({*first}, end, node);
       }
     }
   };
