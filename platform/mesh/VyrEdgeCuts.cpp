@@ -56,6 +56,25 @@ std::vector<double> Halve(std::vector<double> places, IsTooLong isTooLong) {
   }
   return places;
 }
+
+// Points that may go and lie on the chord without them would make triangles without width.
+void DropBesideChords(const std::vector<bool>& mayGo, double resolution, std::vector<VyrMathPoint>& points,
+                      std::vector<VyrCrvParam>& params) {
+  std::size_t count = 1, last = 0;  // what stays moves up; the last of it is told by its old place
+  const std::vector<VyrMathPoint> all = points;
+  for (std::size_t i = 1; i < all.size(); ++i) {
+    bool isOnChord = i + 1 < all.size() && mayGo[i];
+    for (std::size_t k = last + 1; isOnChord && k <= i; ++k) {
+      isOnChord = DistanceMinToSegment(all[k], all[last], all[i + 1]) <= resolution;
+    }
+    if (isOnChord) continue;
+    last = i;
+    points[count] = all[i];
+    params[count++] = params[i];
+  }
+  points.resize(count);
+  params.resize(count);
+}
 }  // namespace
 
 const VyrKroEdgeTess* VyrEdgeCuts::Get(VyrEdge* edge) {
@@ -99,27 +118,19 @@ std::unique_ptr<VyrKroEdgeTess> VyrEdgeCuts::Cut(VyrEdge* edge) {
   const VyrMathPoint end = settle(last->GetMathPoint(), *last);
   std::vector<VyrMathPoint> points{settle(first->GetMathPoint(), *first)};
   std::vector<VyrCrvParam> params{VyrCrvParam(places.front(), curve)};
+  std::vector<bool> mayGo{false};
   for (std::size_t i = 1; i + 1 < places.size(); ++i) {
     const VyrCrvParam at(places[i], curve);
-    const VyrMathPoint point = settle(curve->EvalPoint(at), *edge);
+    const VyrMathPoint onCurve = curve->EvalPoint(at), point = settle(onCurve, *edge);
     if (std::min(point.DistanceTo(points.back()), point.DistanceTo(end)) <= resolution) continue;
     points.push_back(point);
     params.push_back(at);
+    const bool isTheirs = IsFitted(edge) && std::ranges::binary_search(fitting_->GetCuts(edge), places[i]);
+    mayGo.push_back(!isTheirs && (IsFitted(edge) || !(point == onCurve)));
   }
   points.push_back(end);
   params.push_back(VyrCrvParam(places.back(), curve));
-  // What lies on the chord without it makes a triangle without width, and goes unless the other mesh has it.
-  const auto isTheirs = [&](const VyrCrvParam& at) {
-    return std::ranges::binary_search(fitting_->GetCuts(edge), at.GetParam());
-  };
-  for (std::size_t i = 1; fitting_ && i + 1 < points.size();) {
-    if (isTheirs(params[i]) || DistanceMinToSegment(points[i], points[i - 1], points[i + 1]) > resolution) {
-      ++i;
-    } else {
-      points.erase(points.begin() + i);
-      params.erase(params.begin() + i);
-    }
-  }
+  DropBesideChords(mayGo, resolution, points, params);
   return std::make_unique<VyrKroEdgeTess>(std::move(points), std::move(params));
 }
 

@@ -19,11 +19,13 @@
 #include "VyrHybTrim.h"
 #include "VyrKroContainer.h"
 #include "VyrKroJournalList.h"
+#include "VyrLine.h"
 #include "VyrLoop.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsCurve.h"
 #include "VyrPlane.h"
 #include "VyrPolyJoinOper.h"
+#include "VyrRevolutionSurface.h"
 #include "VyrTessSettings.h"
 #include "VyrTopologicalOperator.h"
 
@@ -123,6 +125,22 @@ TEST_F(Polyhedral, CopyThatFitsAnotherMeshKeepsItsShape) {
     EXPECT_EQ(FindFaults(fitting), "");
     EXPECT_NEAR(MeasureVolume(fitting), MeasureVolume(exact), 4 * sag * MeasureArea(exact));
   }
+}
+
+// Points on its straight side are there for the turn of the surface.
+TEST_F(Polyhedral, CopyBesideAnotherMeshIsAsFineAsByItself) {
+  VyrCurve* const slanted = factory_.CreateLine(VyrMathPoint(20, 0, 0), VyrMathPoint(22, 40, 30));
+  VyrBody* const twisted =
+      MakeSurfaceBody(factory_, factory_.CreateRevolutionSurface(slanted, VyrMathAxis(), 0, VyrPIBY2), 1, 1);
+  VyrBody* const apart = MakePoly(MakeBox(factory_, {100, 0, 0}, 1, 1, 1));
+  const VyrTessSettings settings(0.1, VyrMathInfinite, VyrPIBY4);
+  VyrTopData data;
+  const VyrBody *const alone = VyrCreatePolyBody(&factory_, &data, twisted, settings), *const beside =
+                                                                                           VyrCreateFittingPolyBody(
+                                                                                               &factory_, &data,
+                                                                                               twisted, settings,
+                                                                                               *apart);
+  EXPECT_EQ(beside->GetNbCells(2), alone->GetNbCells(2));
 }
 
 // A cap and a wall stand on surfaces to which no edge was fitted.
