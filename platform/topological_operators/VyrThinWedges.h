@@ -12,6 +12,9 @@ public:
   explicit VyrThinWedges(VyrContacts& contacts) : VyrContactPhase(contacts) {}
 
   void Close();
+  // Crossings whose ends became one with nodes beside them lead to these: an edge that ends beside its vertex would
+  // leave a gap.
+  void EndAtNodes();
 
 private:
   // A new way for the last part of a piece, to another node.
@@ -28,6 +31,8 @@ private:
 
   // Where a ball reaches out of a flat face by less than the resolution, round a corner that both operands have there.
   void DropCaps();
+  // Along an edge of an operand.
+  bool LeadsTo(int node, int corner) const;
   bool IsCapThin(const Piece& crossing, int corner) const;
 
   void CloseBesideEdges();
@@ -43,8 +48,8 @@ private:
   // Past where edges of both operands cross that have not parted since their corner.
   void LeadToCorners();
   int FindCornerBefore(int node) const;
-  // What ends well beside the corner that stands for its end.
-  void LeadToOwnCorners();
+  // Where the edge of an open end has something else; -1 for none close by.
+  int FindNextOnEdge(int node, const std::vector<VyrFewList<int>>& around) const;
 
   // None where no way there lies on both faces.
   std::optional<Detour> FindDetour(int piece, int end, int to) const;

@@ -409,6 +409,26 @@ TEST_F(RoundedEdges, MeetInACornerAHairsBreadthBesideEachOther) {
   }
 }
 
+// Each step leaves edges that end exactly in their corners: else the next one would take the block for a joined body.
+TEST_F(RoundedEdges, TakeAChipBackAndLoseItAgainAHairsBreadthAside) {
+  const double corner = kRadius * kRadius * kRadius * (5 / 3.0 - kPi / 2);
+  const double volume = kVolume - kChip * (30 + kLength) + corner;
+  const VyrMathVector cases[][4] = {
+      {{8.7e-5, 0, 4.6e-5}, {6.5e-5, 0, 0}, {2.1e-4, 7.9e-5, -3.3e-5}, {8.2e-5, -7.1e-5, 2.4e-5}},
+      {{-1.3e-4, 2.7e-5, 7.7e-5}, {5e-4, -8.8e-5, 0}, {-2.2e-4, -1.7e-5, 0}, {-2e-4, -3.9e-4, -8.3e-6}}};
+  for (const auto& asides : cases) {
+    SCOPED_TRACE(asides[0].GetX());
+    VyrBody* const once = Trim(block_, MakeChip(kY, 30, asides[0]), 1, -1);
+    VyrBody* const rounded = Trim(once, MakeChip(kX, kLength, asides[1]), 1, -1);
+    VyrBody* const back = Trim(rounded, MakeChip(kY, 30, asides[2]), 1, 1);
+    VyrBody* const again = Trim(back, MakeChip(kY, 30, asides[3]), 1, -1);
+    EXPECT_EQ(FindFaults(back), "");
+    EXPECT_EQ(FindFaults(again), "");
+    EXPECT_NEAR(MeasureVolume(back), kVolume - kChip * kLength + corner, 0.3);
+    EXPECT_NEAR(MeasureVolume(again), volume, 0.3);
+  }
+}
+
 // The ball is as wide as the plate is high, and reaches out of it on one side.
 TEST_F(GrazingTrims, PutABallThatTouchesBothFacesOfItsPlateBackAHairsBreadthBesideItsPlace) {
   const double radius = 7, half = 2;

@@ -80,6 +80,7 @@ void VyrContactFinder::SettlePieces() {
   uniter.Run();
   sifter.DropOverlaps();
   sifter.DropDeadEnds();
+  VyrThinWedges(contacts_).EndAtNodes();
   VyrNodeLayer(contacts_).LayBetweenCells();
 }
 

@@ -11,15 +11,18 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrPCurve.h"
 #include "VyrResultCurves.h"
 #include "VyrSolveInPlane.h"
 #include "VyrSurface.h"
+#include "VyrTolerance.h"
 #include "VyrVertex.h"
 
 namespace {
 
-constexpr double kFarthest = 1000;  // from a crossing to what it all but touches, in resolutions
+// In resolutions: from a crossing to what it all but touches, and from its end to a corner.
+constexpr double kFarthest = 1000, kFarthestCorner = 100;
 
 VyrMathPoint GetFoot(const VyrSurface& surface, const VyrMathPoint& point) {
   VyrSurParam at;
@@ -29,6 +32,28 @@ VyrMathPoint GetFoot(const VyrSurface& surface, const VyrMathPoint& point) {
 
 double GetDistance(const VyrSurface& surface, const VyrMathPoint& point) {
   return GetFoot(surface, point).DistanceTo(point);
+}
+
+// Where the first one has its middle.
+bool RunAlongEachOther(const VyrContactPiece& piece, const VyrContactPiece& other) {
+  constexpr double kAlong = 0.7;  // cosine
+  const std::optional<double> at = other.FindBeside(piece.GetMiddle());
+  if (!at) return false;
+  VyrMathVector way = piece.curve->EvalFirstDerivative({0.5 * (piece.from + piece.to), piece.curve}),
+                there = other.curve->EvalFirstDerivative({*at, other.curve});
+  way.Normalize();
+  there.Normalize();
+  return std::abs(way * there) > kAlong;
+}
+
+// So far that no later cut takes it for a place on one.
+bool IsClearOfEdges(const VyrFace* face, const VyrMathPoint& point) {
+  const double room = 2 * VyrContactNodes::kReach * face->GetTolerance().GetResolution();
+  const auto border = VyrFaceBorder::Get(face);
+  return std::ranges::none_of(border->FindUsesNear({point, point}, room), [&](int use) {
+    const VyrEdge* const edge = border->GetUses()[use].edge;
+    return edge && VyrGetDistanceFrom(*edge, point) < room;
+  });
 }
 
 // In the turn of another place.
@@ -59,7 +84,7 @@ void VyrThinWedges::Close() {
   DropCaps();
   CloseBesideEdges();
   LeadToCorners();
-  LeadToOwnCorners();
+  EndAtNodes();
   pieces_.Settle();
 }
 
@@ -76,7 +101,7 @@ void VyrThinWedges::DropCaps() {
     const auto isInRing = [&](int i) { return std::ranges::find(ring, i) != ring.end(); };
     const auto leadsToCorner = [&](int i) { return std::ranges::count(pieces_[i].nodes, corner) > 0; };
     const auto isWithin = [&](int node) {
-      return std::ranges::count_if(around[node], isInRing) == 2 &&
+      return (std::ranges::count_if(around[node], isInRing) == 2 || LeadsTo(node, corner)) &&
              std::ranges::all_of(around[node], [&](int i) { return isInRing(i) || leadsToCorner(i); });
     };
     if (!std::ranges::all_of(ring, [&](int i) { return std::ranges::all_of(pieces_[i].nodes, isWithin); })) continue;
@@ -89,9 +114,16 @@ void VyrThinWedges::DropCaps() {
   }
 }
 
+bool VyrThinWedges::LeadsTo(int node, int corner) const {
+  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+    const VyrContactSide &own = nodes_[node].sides[k], &there = nodes_[corner].sides[k];
+    return own.edge && (there.vertex ? there.vertex->IsBounding(own.edge) : there.edge == own.edge);
+  });
+}
+
 bool VyrThinWedges::IsCapThin(const Piece& crossing, int corner) const {
   const VyrContactNode& node = nodes_[corner];
-  if (!node.sides[0].vertex || !node.sides[1].vertex) return false;
+  if (!node.sides[0].vertex && !node.sides[1].vertex) return false;
   const VyrSurface &own = *crossing.pcurves[0]->GetSurface(), &other = *crossing.pcurves[1]->GetSurface();
   return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
     const VyrMathPoint point =
@@ -122,7 +154,8 @@ void VyrThinWedges::CloseBesideEdges() {
 void VyrThinWedges::LeadToCorners() {
   const std::vector<VyrFewList<int>> around = pieces_.FindAtNodes();
   for (int node = 0; node < static_cast<int>(around.size()); ++node) {
-    const int corner = around[node].empty() ? -1 : FindCornerBefore(node);
+    int corner = around[node].empty() ? -1 : FindCornerBefore(node);
+    if (corner < 0 && around[node].size() == 1) corner = FindNextOnEdge(node, around);
     if (corner < 0) continue;
     // Along the edges there may be pieces back to the corner.
     const auto leadsBack = [&](int i) { return std::ranges::count(pieces_[i].nodes, corner) > 0; };
@@ -136,14 +169,15 @@ void VyrThinWedges::LeadToCorners() {
   }
 }
 
-void VyrThinWedges::LeadToOwnCorners() {
+void VyrThinWedges::EndAtNodes() {
+  if (operands_.HasGaps()) return;
+  const auto isOnEdge = [](const VyrContactSide& side) { return side.vertex || side.edge; };
   const int count = static_cast<int>(pieces_.size());
   for (int i = 0; i < count; ++i) {
     for (const int end : {0, 1}) {
       const int node = pieces_[i].nodes[end];
-      if (pieces_[i].isDropped || pieces_[i].branches <= 0 || !nodes_[node].sides[0].vertex ||
-          !nodes_[node].sides[1].vertex ||
-          pieces_[i].GetEnd(node).DistanceTo(nodes_[node].point) < VyrContactNodes::kReach * resolution_) {
+      if (pieces_[i].isDropped || pieces_[i].branches <= 0 || !std::ranges::all_of(nodes_[node].sides, isOnEdge) ||
+          pieces_[i].GetEnd(node).DistanceTo(nodes_[node].point) < resolution_) {
         continue;
       }
       if (const std::optional<Detour> detour = FindDetour(i, end, node)) Take(*detour);
@@ -151,8 +185,24 @@ void VyrThinWedges::LeadToOwnCorners() {
   }
 }
 
+int VyrThinWedges::FindNextOnEdge(int node, const std::vector<VyrFewList<int>>& around) const {
+  const VyrContactNode& own = nodes_[node];
+  if (operands_.IsOnFreeBorder(own)) return -1;
+  int nearest = -1;
+  double reach = kFarthestCorner * resolution_;
+  for (const int k : {0, 1}) {
+    if (own.sides[k].vertex || !own.sides[k].edge) continue;
+    for (const int other : nodes_.FindAlong(k, *own.sides[k].edge)) {
+      const double distance = nodes_[other].point.DistanceTo(own.point);
+      if (other == node || nodes_[other].main >= 0 || around[other].empty() || distance >= reach) continue;
+      nearest = other;
+      reach = distance;
+    }
+  }
+  return nearest;
+}
+
 int VyrThinWedges::FindCornerBefore(int node) const {
-  constexpr double kFarthestCorner = 100;  // in resolutions
   const VyrContactNode& own = nodes_[node];
   for (const int k : {0, 1}) {
     if (own.sides[k].vertex || !own.sides[k].edge) return -1;
@@ -205,6 +255,7 @@ bool VyrThinWedges::IsWedgeThin(const Piece& crossing, const Piece& piece, int n
   if (own.Size() != 2 || !own.Locate(face) || !others.Locate(other)) return false;
   const VyrSurface &from = *face->GetSurface(), &to = *own[own[1] == face ? 2 : 1]->GetSurface(),
                    &crossed = *other->GetSurface();
+  if (!RunAlongEachOther(crossing, piece)) return false;
   return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
     const VyrMathPoint point =
         crossing.curve->EvalPoint({std::lerp(crossing.from, crossing.to, ratio), crossing.curve});
@@ -222,6 +273,7 @@ std::optional<VyrThinWedges::Closing> VyrThinWedges::FindClosing(int number, con
   const Piece& crossing = pieces_[number];
   Closing closing{{number}, {}};
   for (const int node : crossing.nodes) {
+    if (edge.Passes(nodes_[node].point, resolution_)) continue;
     const auto getDistance = [&](int end) { return nodes_[end].point.DistanceTo(nodes_[node].point); };
     const int to = *std::ranges::min_element(edge.nodes, {}, getDistance);
     for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
@@ -247,18 +299,17 @@ std::optional<VyrThinWedges::Closing> VyrThinWedges::FindClosing(int number, con
 }
 
 std::optional<VyrThinWedges::Detour> VyrThinWedges::FindDetour(int number, int end, int to) const {
-  constexpr double kAway = 3;  // in distances between both nodes
+  constexpr double kAway = 3, kLeast = 20;  // in distances between both nodes, and in resolutions
   constexpr int kHalvings = 30;
   const Piece& piece = pieces_[number];
   if (piece.supports[0]->GetDimension() != 2 || piece.supports[1]->GetDimension() != 2) return std::nullopt;
   const VyrMathPoint last = piece.GetEnd(piece.nodes[end]), target = nodes_[to].point;
   double near = end == 0 ? piece.from : piece.to, far = end == 0 ? piece.to : piece.from;
-  const double away = kAway * last.DistanceTo(target);
-  // Clear of all edges, too.
+  const double away = std::max(kAway * last.DistanceTo(target), kLeast * resolution_);
   const auto isAway = [&](double at) {
     const VyrMathPoint point = piece.curve->EvalPoint({at, piece.curve});
-    return point.DistanceTo(last) > away && std::ranges::all_of(piece.supports, [&](VyrCell* face) {
-             return !operands_.MakeSide(static_cast<VyrFace*>(face), point).edge;
+    return point.DistanceTo(last) > away && std::ranges::all_of(piece.supports, [&](const VyrCell* face) {
+             return IsClearOfEdges(static_cast<const VyrFace*>(face), point);
            });
   };
   if (!isAway(0.5 * (near + far))) return std::nullopt;
