@@ -329,21 +329,6 @@ TEST_F(SplitsOfJoinedSheets, PartAWallWithinItsGap) {
   }
 }
 
-// At a flat angle the plane leaves the floor a way from its joint, which lies within the gap of the plane all the same:
-// that is no second line.
-TEST_F(SplitsOfJoinedSheets, MeetAPlaneOnceBesideAJoint) {
-  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 15, 15, 10)));
-  const VyrMathVector floor(0, 0, -0.003), side(0, 0.0005, 0.006), none(0, 0, 0);
-  VyrBody* const joined = Keep(JoinShiftedFaces(box, {floor, side, none, none, side, none}));
-  for (const double away : {0.02, 0.03, 0.05}) {
-    const VyrMathVector way(1, 0, -0.0867);
-    VyrBody* const plane =
-        Keep(MakeSheet(*factory_, VyrMathPoint(15 - away, -20, -0.003) - way * 20, way * 60, kY * 60));
-    const std::unique_ptr<VyrHybIntersect> meets(VyrCreateTopIntersect(factory_, NewData(), joined, plane));
-    EXPECT_NEAR(MeasureLength(Run(*meets, {joined, plane})), 2 * 15 * (1 + way.Norm()), 0.5) << away;
-  }
-}
-
 // Over a step a line seen from above comes to the one sheet a little farther along their common edge than it has left
 // the other one: that is one place.
 TEST_F(SplitsOfJoinedSheets, PartAlongALineProjectedOverAStep) {

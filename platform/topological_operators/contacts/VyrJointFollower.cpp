@@ -27,20 +27,6 @@ void AddFacesAt(VyrCell* cell, VyrListPtrVyrCell& faces) {
   for (VyrCell* const upper : bounded) AddFacesAt(upper, faces);
 }
 
-constexpr double kFlattest = 0.05;  // sine
-
-// Of the surfaces that cross there.
-double GetSineBetween(const VyrContactPiece& piece) {
-  const VyrMathPoint middle = piece.GetMiddle();
-  VyrMathVector normals[2];
-  for (const int k : {0, 1}) {
-    const VyrSurface* const surface = piece.pcurves[k] ? piece.pcurves[k]->GetSurface() : nullptr;
-    VyrSurParam at;
-    if (!surface || !surface->GetParam(middle, at) || !surface->EvalNormal(at, normals[k])) return 1;
-  }
-  return (normals[0] ^ normals[1]).Norm();
-}
-
 // The place lies inside a face. A gap there may hold the next face as well.
 VyrListPtrVyrEdge FindBordersBeside(const VyrContactSide& side, const VyrMathPoint& point, double gap) {
   VyrListPtrVyrEdge borders;
@@ -411,18 +397,14 @@ bool VyrJointFollower::IsCutBetween(PiecesByPlace& known, int number, const VyrE
     const auto [from, to] = getRange(getPointOn(piece, piece.from), getPointOn(piece, piece.to));
     const double low = std::max({start, first, from}), high = std::min({end, last, to});
     if (low >= high || getPoint(low).DistanceTo(getPoint(high)) <= room) return false;
-    // At a flat angle a sheet is crossed as much farther from its joint.
-    const bool isOnSheet = piece.supports[number]->GetDimension() == 2;
-    const double reach = isOnSheet ? room / std::max(GetSineBetween(piece), kFlattest) : room;
     // One that only begins there leads away.
-    return std::ranges::all_of(std::array{0.1, 0.5, 0.9}, [&](double ratio) {
-      return piece.Passes(getPoint(std::lerp(low, high, ratio)), reach);
-    });
+    return std::ranges::all_of(std::array{0.1, 0.5, 0.9},
+                               [&](double ratio) { return piece.Passes(getPoint(std::lerp(low, high, ratio)), room); });
   };
   VyrMathBox box;
   const VyrCrvLimits limits({start, &curve}, {end, &curve});
   curve.GetBoundingBox(box, &limits);
-  return known.VisitNear(box, room / kFlattest, [&](int i, const auto& supports) {
+  return known.VisitNear(box, room, [&](int i, const auto& supports) {
     const VyrCell* const support = supports[number];
     return (support == &edge || edge.IsBounding(support)) && cuts(i);
   });
