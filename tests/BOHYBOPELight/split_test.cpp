@@ -657,6 +657,24 @@ TEST_F(Splits, CutAFlatStripOffARod) {
   CheckParts(rod, Keep(Wall(6 - 1.35e-4)(*factory_)), MeasureArea(rod), 0.01);
 }
 
+// Half a rod without the other half of its wall: the cut comes to the rim just beside the border.
+TEST_F(Splits, PartHalfAWallAlongItsDiagonal) {
+  VyrBody* const rod = Keep(Cylinder(kAxis, 4, 10)(*factory_));
+  VyrBody* const half = Keep(factory_->CreateBody());
+  VyrShell* const shell = half->CreateShell();
+  for (VyrFace* const face : VyrCellsOf<VyrFace>(rod)) {
+    short sense = 1;
+    rod->GetDomain(1)->GetPosition(face, &sense);
+    if (face != CellAt<VyrFace>(rod, {0, 4, 5})) shell->AddCell(face, sense);
+  }
+  half->AddDomain(shell);
+  for (const double hair : {0., 1e-5, -1e-5}) {
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, {-8, -10, -5 + hair}, {0, 20, 0}, {16, 0, 20}));
+    for (const int side : {-1, 1})
+      EXPECT_NEAR(MeasureArea(SplitShell(half, sheet, side)), MeasureArea(half) / 2, 0.01) << hair;
+  }
+}
+
 // Without its flat side the block ends in the cutter, and its round end dips through that beside its border.
 TEST_F(Splits, KeepAShellThatEndsInTheCutter) {
   VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, -4, 0}, 6, 8, 10)));

@@ -309,8 +309,9 @@ bool VyrJointFollower::FollowEdgesBetweenEnds() {
           const std::optional<Piece> second = other < 0 ? std::nullopt : FollowEdge(k, *next, other, node);
           if (second) return add({*first, *second}, end, other);
         }
-        // Other pieces may pass there already.
-        if (degrees[node] > 1) return add({*first}, end, node);
+        // Other pieces may pass there already, or the sheet ends.
+        const bool endsSheet = operands_.IsOnFreeBorder(k, nodes_[node]) && !operands_.IsOnFreeBorder(k, nodes_[end]);
+        if (degrees[node] > 1 || endsSheet) return add({*first}, end, node);
       }
     }
   };
