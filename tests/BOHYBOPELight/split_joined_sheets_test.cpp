@@ -707,6 +707,22 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesOverTheTipOfASheet) {
   CheckHole(panel, punch, 0.5 * kPi * kRadius * kRadius, 1);
 }
 
+// The punch touches the joint along its seam, beside the border that the first cut has left there.
+TEST_F(SplitsOfJoinedSheets, HaveHolesThatTouchATightJointAtItsEnd) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {-0.00067, 0.00026, 4e-05}, kX * 50.00074, kY * 29.99914)),
+                           Keep(MakeSheet(*factory_, {0.00073, 30.0004, 0.00028}, kX * 50.00027, kY * 29.99986)),
+                           Keep(MakeSheet(*factory_, {49.9999, -6e-05, -0.00046}, kX * 50.00057, kY * 29.99967)),
+                           Keep(MakeSheet(*factory_, {50.0005, 29.9994, 0.00063}, kX * 50.00022, kY * 30.00005))};
+  constexpr double kTurn = -0.01259, kLean = 0.284, kRadius = 9.71442;
+  const VyrMathVector way(std::cos(kTurn), std::sin(kTurn), 0),
+      up = kZ * std::cos(kLean) + (kZ ^ way) * std::sin(kLean);
+  const VyrMathPoint corner = VyrMathPoint(50.00214, 29.9988, 0) - way * 200 - up * 50;
+  VyrBody* const plane = Keep(MakeSheet(*factory_, corner, way * 400, up * 100));
+  VyrBody* const panel = SplitShell(Join(sheets, 0.0045), plane, -1);
+  VyrBody* const punch = Keep(Cylinder(AxisAt({59.71442, 29.9845, -5}, kX, kY), kRadius, 10)(*factory_));
+  CheckHole(panel, punch, 0.5 * kPi * kRadius * kRadius, 3);
+}
+
 // A seam of the punch lies in the gap, and each of its halves ends on one side of that.
 TEST_F(SplitsOfJoinedSheets, HaveHolesThatEndInTheGapWithASeam) {
   constexpr double kGap = 0.03, kRadius = 20, kSide = 100;

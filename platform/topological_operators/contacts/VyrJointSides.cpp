@@ -62,12 +62,15 @@ std::optional<std::array<VyrJointSides::SideBeside, 2>> VyrJointSides::FindSides
 
 bool VyrJointSides::PartsJoinedFaces(const Piece& piece) const {
   for (const int k : {0, 1}) {
-    if (VyrGetGapOf(piece.supports[k]) <= resolution_) continue;
+    if (VyrGetGapOf(piece.supports[k]) <= VyrContactOperands::kTightGap * resolution_) continue;
     const auto& joint = static_cast<const VyrEdge&>(*piece.supports[k]);
     const VyrListPtrVyrFace others = operands_.GetFacesAt(1 - k, piece.supports[1 - k]);
     if (!others.Size()) continue;
     const auto sides = FindSidesBeside(joint, operands_.GetFacesBeside(k, &joint), *others[1], piece.GetMiddle());
-    if (sides) return sides->front().side != sides->back().side;
+    if (!sides) continue;
+    const int first = sides->front().side, second = sides->back().side;
+    // Beside a tight joint a sheet on neither side tells nothing.
+    return VyrGetGapOf(&joint) > resolution_ ? first != second : first * second < 0;
   }
   return false;
 }
