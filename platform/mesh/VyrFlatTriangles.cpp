@@ -1,6 +1,7 @@
 #include "VyrFlatTriangles.h"
 
 #include <algorithm>
+#include <array>
 
 #include "VyrMathSegment.h"
 
@@ -8,11 +9,17 @@ VyrFlatTriangles::VyrFlatTriangles(const std::vector<VyrMathPoint>& points, std:
                                    std::vector<VyrFace*>& owners, double resolution)
     : points_(points), triangles_(triangles), owners_(owners), resolution_(resolution) {}
 
-int VyrFlatTriangles::FindFlatCorner(const std::vector<int>& triangle) const {
+int VyrFlatTriangles::FindTip(const std::vector<int>& triangle) const {
+  const auto getLength = [&](int i) {
+    return points_[triangle[(i + 1) % 3]].SquareDistanceTo(points_[triangle[(i + 2) % 3]]);
+  };
+  return std::ranges::max({0, 1, 2}, {}, getLength);
+}
+
+double VyrFlatTriangles::GetHeight(const std::vector<int>& triangle) const {
   const auto get = [&](int i) { return points_[triangle[i % 3]]; };
-  const auto getLength = [&](int i) { return get(i + 1).SquareDistanceTo(get(i + 2)); };
-  const int across = std::ranges::max({0, 1, 2}, {}, getLength);
-  return DistanceMinToSegment(get(across), get(across + 1), get(across + 2)) < resolution_ ? across : -1;
+  const int tip = FindTip(triangle);
+  return DistanceMinToSegment(get(tip), get(tip + 1), get(tip + 2));
 }
 
 void VyrFlatTriangles::Note(int triangle) {
@@ -20,11 +27,12 @@ void VyrFlatTriangles::Note(int triangle) {
   for (int i = 0; i < 3; ++i) atSides_[std::minmax(corners[i], corners[(i + 1) % 3])].push_back(triangle);
 }
 
-// Others at the side must not have the corner already.
-void VyrFlatTriangles::DropIfFlat(int triangle) {
+// Others at the side must not have the corner already. Where one of them is flat, too, it goes first if it can: parted
+// it would bring back sides that have gone.
+bool VyrFlatTriangles::DropIfFlat(int triangle, bool mayPartFlats) {
   const std::vector<int> flat = triangles_[triangle];
-  const int corner = flat.empty() ? -1 : FindFlatCorner(flat);
-  if (corner < 0) return;
+  if (flat.empty() || !IsFlat(flat)) return true;
+  const int corner = FindTip(flat);
   const int tip = flat[corner];
   const Side side = std::minmax(flat[(corner + 1) % 3], flat[(corner + 2) % 3]);
   std::vector<int> beyond;
@@ -32,12 +40,23 @@ void VyrFlatTriangles::DropIfFlat(int triangle) {
     const std::vector<int>& corners = triangles_[other];
     const auto has = [&](int point) { return std::ranges::find(corners, point) != corners.end(); };
     if (other == triangle || !has(side.first) || !has(side.second)) continue;
-    if (has(tip)) return;
+    if (has(tip)) return true;
     if (std::ranges::find(beyond, other) == beyond.end()) beyond.push_back(other);
   }
+  const auto isFlat = [&](int other) { return IsFlat(triangles_[other]); };
+  if (!mayPartFlats && std::ranges::any_of(beyond, isFlat)) return false;
   // What has gone does not come back.
   const auto hasGone = [&](int a, int b) { return between_.contains(std::minmax(a, b)); };
-  if (hasGone(side.first, side.second) || hasGone(side.first, tip) || hasGone(side.second, tip)) return;
+  if (hasGone(side.first, side.second) || hasGone(side.first, tip) || hasGone(side.second, tip)) return true;
+  // Nor is anything gained by triangles that are flatter still.
+  const auto isFlatter = [&](int other) {
+    return std::ranges::any_of(std::array{side.first, side.second}, [&](int end) {
+      std::vector<int> half = triangles_[other];
+      std::ranges::replace(half, end, tip);
+      return GetHeight(half) <= GetHeight(flat);
+    });
+  };
+  if (std::ranges::any_of(beyond, isFlatter)) return true;
   between_[side] = tip;
   triangles_[triangle].clear();
   for (const int other : beyond) {
@@ -51,16 +70,23 @@ void VyrFlatTriangles::DropIfFlat(int triangle) {
       waiting_.push_back(half);
     }
   }
+  return true;
 }
 
 void VyrFlatTriangles::Drop() {
-  const auto isFlat = [&](const std::vector<int>& triangle) { return FindFlatCorner(triangle) >= 0; };
+  const auto isFlat = [&](const std::vector<int>& triangle) { return IsFlat(triangle); };
   if (std::ranges::none_of(triangles_, isFlat)) return;
   for (int i = 0; i < static_cast<int>(triangles_.size()); ++i) {
     Note(i);
     waiting_.push_back(i);
   }
-  for (std::size_t i = 0; i < waiting_.size(); ++i) DropIfFlat(waiting_[i]);
+  for (std::size_t before = 0; !waiting_.empty();) {
+    const bool mayPartFlats = waiting_.size() == before;
+    before = waiting_.size();
+    for (const int triangle : std::exchange(waiting_, {})) {
+      if (!DropIfFlat(triangle, mayPartFlats)) waiting_.push_back(triangle);
+    }
+  }
   std::size_t count = 0;
   for (std::size_t i = 0; i < triangles_.size(); ++i) {
     if (triangles_[i].empty()) continue;

@@ -20,10 +20,13 @@ public:
 private:
   using Side = std::pair<int, int>;  // the lower number first
 
-  // Which corner lies on the side across from it; -1 when none does.
-  int FindFlatCorner(const std::vector<int>& triangle) const;
+  // The corner across from the longest side, and its distance from that.
+  int FindTip(const std::vector<int>& triangle) const;
+  double GetHeight(const std::vector<int>& triangle) const;
+  bool IsFlat(const std::vector<int>& triangle) const { return GetHeight(triangle) < resolution_; }
   void Note(int triangle);
-  void DropIfFlat(int triangle);
+  // False when it has to wait for others.
+  bool DropIfFlat(int triangle, bool mayPartFlats);
 
   const std::vector<VyrMathPoint>& points_;
   std::vector<std::vector<int>>& triangles_;  // empty ones have gone

@@ -15,6 +15,7 @@
 #include "VyrDomain.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFlatTriangles.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybTrim.h"
 #include "VyrKroContainer.h"
@@ -125,6 +126,22 @@ TEST_F(Polyhedral, CopyThatFitsAnotherMeshKeepsItsShape) {
     EXPECT_EQ(FindFaults(fitting), "");
     EXPECT_NEAR(MeasureVolume(fitting), MeasureVolume(exact), 4 * sag * MeasureArea(exact));
   }
+}
+
+// The side of the first gives way to its corner, which leaves another one beside it that is narrow, but has a width.
+// Were that dropped as well, the first would be back.
+TEST(FlatTriangles, GiveWayToNoneThatAreFlatter) {
+  const std::vector<VyrMathPoint> points{{0, 0, 0}, {0.0158, 0, 0}, {0.188, 0, 0}, {-0.1877, 0.0113, 0}};
+  std::vector<std::vector<int>> triangles{{0, 1, 2}, {0, 2, 3}};
+  std::vector<VyrFace*> owners(2);
+  VyrFlatTriangles flats(points, triangles, owners, 1e-3);
+  flats.Drop();
+  EXPECT_EQ(triangles.size(), 2u);
+  for (const std::vector<int>& corners : triangles) {
+    const VyrMathPoint start = points[corners[0]];
+    EXPECT_GT(((points[corners[1]] - start) ^ (points[corners[2]] - start)).Norm(), 1e-5);
+  }
+  EXPECT_EQ(flats.Refine({0, 2}), (std::vector<int>{0, 1, 2}));
 }
 
 // Points on its straight side are there for the turn of the surface.
