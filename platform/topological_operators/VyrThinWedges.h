@@ -54,4 +54,6 @@ private:
   // None where no way there lies on both faces.
   std::optional<Detour> FindDetour(int piece, int end, int to) const;
   void Take(const Detour& detour);
+  // A node at which nothing ends any more, for another one that may have been given up before.
+  void GiveUp(int node, int other);
 };

@@ -108,7 +108,7 @@ void VyrThinWedges::DropCaps() {
     for (const int i : ring) {
       for (const int node : pieces_[i].nodes) {
         for (const int one : around[node]) pieces_[one].isDropped = true;
-        if (nodes_[node].main < 0) nodes_.Unite(corner, node);
+        GiveUp(node, corner);
       }
     }
   }
@@ -356,5 +356,10 @@ void VyrThinWedges::Take(const Detour& detour) {
   for (const int k : {0, 1}) way.pcurves[k] = way.curve->GetPCurve(piece.pcurves[k]->GetSurface());
   pieces_.Append(way);
   const auto endsThere = [&](const Piece& one) { return !one.isDropped && std::ranges::count(one.nodes, left) > 0; };
-  if (left != detour.to && std::ranges::none_of(pieces_, endsThere)) nodes_.Unite(detour.to, left);
+  if (std::ranges::none_of(pieces_, endsThere)) GiveUp(left, detour.to);
+}
+
+void VyrThinWedges::GiveUp(int node, int other) {
+  const int main = nodes_.GetMain(other);
+  if (main != node && nodes_[node].main < 0) nodes_.Unite(main, node);
 }
