@@ -12,6 +12,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
+#include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
@@ -70,7 +71,7 @@ void FindMeetings(const VyrFlatChain::Piece& piece, double low, double high, con
 ShellRays::~ShellRays() = default;
 
 ShellRays::ShellRays(VyrBody* shell, const VyrListPtrVyrFace& faces)
-    : resolution_(shell->GetFactory()->GetResolution()) {
+    : resolution_(shell->GetFactory()->GetResolution()), faces_(VyrFaceTree::Get(faces)) {
   for (VyrFace* const face : faces) {
     Chart chart{face, face->GetSurface(), VyrFaceBorder::Get(face), {}, 1, false};
     chart.isFlat = VyrAs<VyrPlane>(chart.surface) || VyrAs<VyrCylinder>(chart.surface);
@@ -366,7 +367,7 @@ void ShellRays::StartBesideFace(Front& front) const {
   for (double length = gap; length < back; length += gap / 2) {
     const VyrMathPoint place = start + ahead * length;
     if (chart.border->GetFlatBorder().IsInside(FindParam(front.face, place))) return;
-    for (int face = 0; face < static_cast<int>(charts_.size()); ++face) {
+    for (const int face : faces_->GetTree().Find({place, place}, gap)) {
       const VyrMathPoint2D there = FindParam(face, place);
       if (!IsInside(face, there) || EvalPoint(face, there).DistanceTo(place) > gap) continue;
       front.face = face;

@@ -11,6 +11,7 @@
 #include "VyrMathVector2D.h"
 
 class VyrFaceBorder;
+class VyrFaceTree;
 
 // Straightest lines over the faces of a shell, as if these were laid out flat, by the thousand: they make no geometry.
 // A line ends where it is as long as was asked for, or on a free border. Faces are told by their number.
@@ -144,6 +145,7 @@ private:
 
   double resolution_;
   std::vector<Chart> charts_;
+  std::shared_ptr<const VyrFaceTree> faces_;  // by the same numbers
   std::map<const VyrFace*, int> numbers_;
   std::map<const VyrEdge*, std::vector<Use>> uses_;
 };
