@@ -200,6 +200,21 @@ TEST_F(JoinOfSolids, SolidsThatHaveSlippedIntoEachOtherTouch) {
   }
 }
 
+// Side by side they go on crossing each other, which the checker tells, but none of them is lost.
+TEST_F(JoinOfSolids, BricksThatHaveSlippedIntoEachOtherStayWhole) {
+  VyrListPtrVyrBody sheets;
+  for (const VyrMathPoint& corner :
+       std::vector<VyrMathPoint>{{0, 0, 0}, {0.012, 9.988, 0.006}, {10.008, -0.008, 0.003}, {10, 10, 0.009}}) {
+    sheets.Append(TakeApart(Keep(MakeBox(*factory_, corner, 10, 10, 10))));
+  }
+  const std::unique_ptr<VyrHybAssemble> join =
+      MakeJoin(sheets, 0.03, [](VyrHybAssemble& one) { one.SetVolumeCreationMode(1); });
+  join->Run();
+  const VyrBody* const joined = Keep(join->GetResult());
+  EXPECT_EQ(joined->GetNbCells(3), 4);
+  EXPECT_NEAR(MeasureVolume(joined), 4000, 0.1);
+}
+
 // Near the line along which a round hole touches the side of its plate, the border of the lid has two vertices, which
 // only short edges bring together.
 TEST_F(JoinOfSolids, AHoleThatTouchesTheSideOfItsPlate) {

@@ -12,6 +12,7 @@
 #include "VyrCrossingDepth.h"
 #include "VyrExtHybAssemble.h"
 #include "VyrFace.h"
+#include "VyrFaceLocator.h"
 #include "VyrHybNewFaceBounding.h"
 #include "VyrMatterLocator.h"
 #include "VyrPCurve.h"
@@ -19,6 +20,29 @@
 #include "VyrScratch.h"
 #include "VyrSideBySide.h"
 #include "VyrSurface.h"
+
+namespace {
+
+bool LiesOn(const VyrHybNewFace& face, const VyrHybNewFace& other, double tolerance) {
+  VyrSurParam middle, foot;
+  if (!static_cast<const VyrFace*>(face.GetOriginCell())->GetInnerParam(middle)) return false;
+  const VyrMathPoint place = face.GetSurface()->EvalPoint(middle);
+  const VyrSurface* const surface = other.GetSurface();
+  return surface->GetParam(place, foot) && surface->EvalPoint(foot).DistanceTo(place) <= tolerance &&
+         VyrLocateInFace(static_cast<const VyrFace*>(other.GetOriginCell()), foot).position < 1;
+}
+
+// Whether a face at one edge and one at the other pass the test.
+template <class Test>
+bool HaveFaces(const VyrHybNewEdge& a, const VyrHybNewEdge& b, Test test) {
+  return std::ranges::any_of(a.GetFaceBorders(), [&](const VyrHybNewFaceBounding* one) {
+    return std::ranges::any_of(b.GetFaceBorders(), [&](const VyrHybNewFaceBounding* other) {
+      return test(*one->GetFace(), *other->GetFace());
+    });
+  });
+}
+
+}  // namespace
 
 VyrHybNewVertex* JoinTouches::Way::GetFrom() const {
   return isTurned ? edge->GetEndVertex() : edge->GetStartVertex();
@@ -258,7 +282,8 @@ std::vector<JoinTouches::Touch> JoinTouches::FindTouches() const {
         // Two that run together come up at both ends, and twice where they share one.
         const Way& lower = a->GetTag() < b->GetTag() ? touch.a : touch.b;
         const bool isFirst = lower.GetFrom()->GetTag() < lower.GetTo()->GetTag() && (v != w || &lower == &touch.a);
-        if (isClosed && isFirst && !a->SharesFaceWith(b) && RunTogether(touch.a, touch.b)) touches.push_back(touch);
+        if (isClosed && isFirst && !a->SharesFaceWith(b) && RunTogether(touch.a, touch.b) && HaveOrder(touch))
+          touches.push_back(touch);
       }
     }
   };
@@ -274,12 +299,16 @@ std::vector<JoinTouches::Touch> JoinTouches::FindTouches() const {
   return touches;
 }
 
-bool JoinTouches::HaveSunk(const Touch& touch, VyrSideBySide& views) const {
-  return std::ranges::any_of(touch.a.edge->GetFaceBorders(), [&](const VyrHybNewFaceBounding* a) {
-    return std::ranges::any_of(touch.b.edge->GetFaceBorders(), [&](const VyrHybNewFaceBounding* b) {
-      return HaveSunk(*a->GetFace(), *b->GetFace(), views);
-    });
+bool JoinTouches::HaveOrder(const Touch& touch) const {
+  const double tolerance = cells_.GetJoin().GetTolerance();
+  return !HaveFaces(*touch.a.edge, *touch.b.edge, [&](const VyrHybNewFace& a, const VyrHybNewFace& b) {
+    return LiesOn(a, b, tolerance) || LiesOn(b, a, tolerance);
   });
+}
+
+bool JoinTouches::HaveSunk(const Touch& touch, VyrSideBySide& views) const {
+  return HaveFaces(*touch.a.edge, *touch.b.edge,
+                   [&](const VyrHybNewFace& a, const VyrHybNewFace& b) { return HaveSunk(a, b, views); });
 }
 
 bool JoinTouches::HaveSunk(const VyrHybNewFace& a, const VyrHybNewFace& b, VyrSideBySide& views) const {

@@ -55,6 +55,9 @@ private:
   void KeepSunkSolidsTogether();
   void HoldTogether(const Touch& touch, VyrHashTable<VyrHybNewVertex>& held);
   std::vector<Touch> FindTouches() const;
+  // False where two faces lie on each other: round a common edge nothing would tell which one comes first, and solids
+  // would be lost.
+  bool HaveOrder(const Touch& touch) const;
   bool HaveSunk(const Touch& touch, VyrSideBySide& views) const;
   bool HaveSunk(const VyrHybNewFace& a, const VyrHybNewFace& b, VyrSideBySide& views) const;
 
