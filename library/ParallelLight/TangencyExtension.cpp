@@ -9,7 +9,6 @@
 #include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrDistanceMinBodyBody.h"
-#include "VyrDistanceMinPtCrv.h"
 #include "VyrDomainBorders.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -38,6 +37,7 @@
 #include "VyrVertex.h"
 #include "VyrWire.h"
 #include "VyrWithReason.h"
+#include "WirePlaces.h"
 
 namespace {
 
@@ -66,22 +66,14 @@ VyrBody* MakePlaceOn(const VyrBody* wire, const VyrBody* crossing, VyrTopData& t
   VyrVertex* const vertex = GetJunctionVertex(crossing, 0);
   if (GetJump(*vertex) == 0) return nullptr;
   VyrGeoFactory* const factory = crossing->GetFactory();
-  const auto measure = [&](const VyrMathPoint& place) {
-    double least = VyrMathInfinite;
-    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) {
-      const std::unique_ptr<VyrDistanceMinPtCrv> distance(VyrCreateDistanceMinLim(
-          factory, topData.GetSoftwareConfiguration(), place, edge->GetCurve(), edge->GetLimits()));
-      if (distance && distance->GetDistance() >= 0) least = std::min(least, distance->GetDistance());
-    }
-    return least;
-  };
+  const WirePlaces places(wire);
   VyrMathPoint nearest = vertex->GetMathPoint();
-  double least = measure(nearest);
+  double least = places.FindWay(nearest).length;
   if (least <= factory->GetResolution()) return nullptr;
   VyrPoint* const points = vertex->GetPoint();
   for (int i = 1; i <= points->GetNbPoints(); ++i) {
     const VyrMathPoint place = points->GetPoint(i)->GetMathPoint();
-    const double way = measure(place);
+    const double way = places.FindWay(place).length;
     if (way < least) least = way, nearest = place;
   }
   return MakeBodyAt(factory, nearest, &topData);

@@ -13,6 +13,7 @@ inline VyrTopOpInError VyrInvalidPosition(const char* reason,
 }
 
 inline constexpr char kVyrClosedWireCutOnce[] = "a closed wire falls apart only where it is cut twice";
+inline constexpr char kVyrWholeOnSupport[] = "the cut leaves the wire whole on its support: try it with extrapolation";
 
 // A wire that cannot be parted.
 inline VyrTopOpInError VyrInvalidPropagate(const char* reason,

@@ -77,8 +77,7 @@ VyrHybSplitWireOnSupport::Choice VyrHybSplitWireOnSupport::Cut() try {
   VyrTopCutting::DestroyCutting(duplicatedCuttingBody_, bodyToSplit_);
   return choice;
 } catch (const VyrError&) {
-  if (!GetExtrapolMode())
-    throw VyrInvalidPropagate("the cut leaves the wire whole on its support: try it with extrapolation");
+  if (!GetExtrapolMode()) throw VyrInvalidPropagate(kVyrWholeOnSupport);
   isExtrapolated_ = true;
   return {};
 }

@@ -94,8 +94,7 @@ void VyrHybTrimWireOnSupport::ForEachOperand(Step step) {
     try {
       step(operand == 1 ? body1ToCutCopy_ : body2ToCut_);
     } catch (const VyrError&) {
-      if (!GetExtrapolMode())
-        throw VyrInvalidPropagate("the cut leaves the wire whole on its support: try it with extrapolation");
+      if (!GetExtrapolMode()) throw VyrInvalidPropagate(kVyrWholeOnSupport);
       isExtrapolated_[operand - 1] = true;
     }
   }
