@@ -124,12 +124,13 @@ bool VyrThinWedges::LeadsTo(int node, int corner) const {
 bool VyrThinWedges::IsCapThin(const Piece& crossing, int corner) const {
   const VyrContactNode& node = nodes_[corner];
   if (!node.sides[0].vertex && !node.sides[1].vertex) return false;
+  const double farthest = node.sides[0].vertex && node.sides[1].vertex ? kFarthest : kFarthestCorner;
   const VyrSurface &own = *crossing.pcurves[0]->GetSurface(), &other = *crossing.pcurves[1]->GetSurface();
   return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
     const VyrMathPoint point =
         crossing.curve->EvalPoint({std::lerp(crossing.from, crossing.to, ratio), crossing.curve});
     const VyrMathVector way = node.point - point;
-    return way.Norm() < kFarthest * resolution_ && std::ranges::all_of(std::array{0.5, 1.0}, [&](double across) {
+    return way.Norm() < farthest * resolution_ && std::ranges::all_of(std::array{0.5, 1.0}, [&](double across) {
              const VyrMathPoint between = point + way * across, foot = GetFoot(own, between);
              return foot.DistanceTo(between) < resolution_ && GetDistance(other, foot) < resolution_;
            });
