@@ -444,7 +444,7 @@ TEST_F(PlacedTools, TouchARoundWallWithoutACut) {
   // Its lower face dips into the pin by no more than a hundredth of the resolution.
   VyrBody* const block = Make(
       {true, {-0.134315, -45.998195, 10.99761}, {-0.000013, -0.000478, 1}, {0.026863, 0.999639, 0.000478}, 5, 5, 10});
-  EXPECT_EQ(GetErrorOf([&] { Trim(pin, block, 1, 1); }), "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+  EXPECT_NEAR(MeasureVolume(Trim(pin, block, 1, 1)), MeasureVolume(pin) + MeasureVolume(block), 0.001);
 }
 
 // The side of the block grazes the rim that a slot has left of a cone. Both ends of that touch lie near each other, and
@@ -599,4 +599,28 @@ TEST_F(PlacedTools, APipeMayLieOnAnElbowAHairsBreadthTooLow) {
   VyrBody* const elbow = Turn({{8, 5}}, 0, VyrPIBY2);
   VyrBody* const pipe = Make({true, {8, -10, 8 - 1e-4}, kX, kY, 3, 0, 20});
   EXPECT_NEAR(MeasureVolume(Trim(elbow, pipe, 1, 1)), MeasureVolume(elbow) + MeasureVolume(pipe), 0.01);
+}
+
+// It leans against the plate by less than the resolution all along, and may go through a fin on it.
+TEST_F(PlacedTools, APipeMayLieOnAPlateTurnedByAHairsBreadth) {
+  const struct {
+    const char* name;
+    double from, to, lowest, rise;
+    bool hasFin;
+  } cases[] = {{"reaches the plate only beyond its end", -3, 43, 40, -1e-6, false},
+               {"reaches the plate where both end", 0, 40, 40, -1e-6, false},
+               {"dips into the plate beyond its middle", -3, 43, 20, -1e-6, false},
+               {"dips into the plate behind the fin", -3, 43, 0, -1e-6, true},
+               {"dips into the plate before the fin", -3, 43, 20, 1e-6, true}};
+  constexpr double kRadius = 3.5, kThickness = 1.5;
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* plate = Make({true, {0, 0, 0}, kX, kZ, 40, 40, 5});
+    if (it.hasFin) plate = Trim(plate, Make({true, {7, 0, 5}, kX, kZ, kThickness, 40, 20}), 1, 1);
+    const VyrMathPoint start(it.from, 26, 5 + kRadius + (it.from - it.lowest) * it.rise);
+    VyrBody* const pipe = Make({true, start, kY, {1, 0, it.rise}, kRadius, 0, it.to - it.from});
+    const double common = it.hasFin ? VyrPI * kRadius * kRadius * kThickness : 0;
+    VyrBody* const both = Trim(plate, pipe, 1, 1);
+    EXPECT_NEAR(MeasureVolume(both), MeasureVolume(plate) + MeasureVolume(pipe) - common, 0.01);
+  }
 }

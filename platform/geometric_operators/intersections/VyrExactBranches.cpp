@@ -396,6 +396,10 @@ void CutExactCurve(const VyrExactCurve& curve, const ShapeInView& a, const Shape
   const auto add = [&](double from, double to, bool closed) {
     VyrSurSurBranch branch = MakeBranch(carrier, from, to, a, b, resolution);
     branch.closed = closed;
+    // The tip of a long ellipse may just reach the side.
+    const VyrMathPoint& start = branch.nodes.front().point;
+    const auto isAtStart = [&](const VyrTraceNode& node) { return node.point.DistanceTo(start) < resolution; };
+    if (!closed && std::ranges::all_of(branch.nodes, isAtStart)) return;
     ClampToRange(*a.view, 0, resolution, branch);
     ClampToRange(*b.view, 2, resolution, branch);
     branches.push_back(std::move(branch));
@@ -415,6 +419,31 @@ void CutExactCurve(const VyrExactCurve& curve, const ShapeInView& a, const Shape
     if (begins(i)) from = places[i].last + turn;
     const int next = (i + 1) % count;
     if (!inside[next] || places[next].cuts) add(from, getNext(i) + turn, false);
+  }
+}
+
+// Beyond the tips of a long ellipse the plane goes on all but along the cylinder. Where it leaves that by less than the
+// resolution as far as both reach, they touch there. That counts where it is longer than the cut.
+void FollowPastTips(const VyrExactCurve& ellipse, const ShapeInView& a, const ShapeInView& b, double resolution,
+                    std::vector<VyrSurSurBranch>& branches) {
+  const VyrMathVector& axis = (a.shape.kind == Shape::Cylinder ? a : b).shape.frame.GetThirdDirection();
+  const double farthest = resolution * ellipse.radius / ellipse.across;
+  for (const double side : {-1.0, 1.0}) {
+    const VyrMathPoint tip = ellipse.frame.FromFrame(side * ellipse.radius, 0);
+    const double sense = axis * ellipse.frame.GetFirstDirection() > 0 ? side : -side;
+    const VyrExactCurve line{false, VyrMathAxis::FromNormal(tip, axis * sense)};
+    const Carrier carrier(line);
+    std::vector<VyrSurSurBranch> parts;
+    CutExactCurve(line, a, b, resolution, parts);
+    for (const VyrSurSurBranch& part : parts) {
+      const double start = carrier.GetParam(part.nodes.front().point), end = carrier.GetParam(part.nodes.back().point);
+      const double from = std::max(start, 0.0);
+      if (end < from + resolution || end < -start || end > farthest) continue;
+      VyrSurSurBranch touch = MakeBranch(carrier, from, end, a, b, resolution);
+      ClampToRange(*a.view, 0, resolution, touch);
+      ClampToRange(*b.view, 2, resolution, touch);
+      branches.push_back(std::move(touch));
+    }
   }
 }
 
@@ -546,6 +575,9 @@ VyrExactMeeting VyrFindExactMeeting(const VyrSurface* a, const VyrGeoView& inA, 
                   });
       meeting.branches.push_back(std::move(branch));
     }
+  }
+  if (sections.answer == VyrExactSections::Unknown && ellipse) {
+    FollowPastTips(*ellipse, first, second, resolution, meeting.branches);
   }
   // Where the ellipse passes by, they may still touch.
   if (sections.answer == VyrExactSections::Unknown && !meeting.branches.empty())

@@ -4,6 +4,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeOnSurface.h"
+#include "VyrExactBranches.h"
 #include "VyrExactSections.h"
 #include "VyrFace.h"
 #include "VyrLevelRun.h"
@@ -18,6 +19,17 @@ constexpr double kFlat = 0.005;
 constexpr double kRoundingOfSine = 1e-12;
 // Shares of the resolution: an edge is about to leave the surface, and is clear of it.
 constexpr double kLeaving = 0.8, kClear = 1.5;
+
+// How deep an edge dips into a surface that it only touches, in resolutions. A face beside it may cut the surface
+// exactly, on both sides of the lowest line: then the edge crosses it there, too.
+double FindDepthOfTouch(const VyrListPtrVyrFace& beside, const VyrSurface& surface) {
+  constexpr double kRounding = 1e-5;
+  const VyrCanonicalShape shape = VyrGetCanonicalShape(&surface);
+  for (const VyrFace* const face : beside) {
+    if (VyrFindLongEllipse(VyrGetCanonicalShape(face->GetSurface()), shape)) return kRounding;
+  }
+  return kVyrTouching;
+}
 }  // namespace
 
 VyrEdgePassage::VyrEdgePassage(const VyrEdge* edge, const VyrListPtrVyrFace& beside, const VyrSurface* surface)
@@ -119,13 +131,14 @@ VyrEdgePassage::Sample VyrEdgePassage::FindZero(Sample low, Sample high, double 
 
 std::vector<double> VyrEdgePassage::FindPlaces(double from, double to) const {
   std::vector<double> places;
+  const double touching = FindDepthOfTouch(beside_, *surface_) * resolution_;
   const auto add = [&](const Sample& sample) {
     if (sample.distance <= resolution_) places.push_back(sample.at);
   };
   // Between two turns the height changes its sign once at most.
   Sample last = Measure(from), turn = last;
   const auto reach = [&](Sample next) {
-    if (std::abs(next.height) < kVyrTouching * resolution_) next.height = 0;
+    if (std::abs(next.height) < touching) next.height = 0;
     if (turn.height * next.height < 0) add(FindZero(turn, next, &Sample::height));
     turn = next;
   };
