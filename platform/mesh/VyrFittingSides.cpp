@@ -77,11 +77,13 @@ public:
         face_(face),
         surface_(*face.GetSurface()),
         reach_(kShareOfResolution * face.GetTolerance().GetResolution()) {
+    std::vector<VyrMathBox> boxes;
     for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(&face)) {
       if (!edge->GetCurve() || edge->GetLimits().GetState() != 0) continue;
-      border_.push_back({edge, {}});
-      edge->GetBoundingBox(border_.back().box);
+      border_.push_back(edge);
+      edge->GetBoundingBox(boxes.emplace_back());
     }
+    tree_ = VyrBoxTree(boxes);
   }
 
   void Read(const VyrListPtrVyrCell& triangles) {
@@ -114,10 +116,10 @@ public:
     const double distance = GetDistance(surface_, start + (end - start) * 0.5);
     if (distance > into_.room_) return;
     std::vector<double> stops{0, 1};
-    const VyrMathBox box(start, end);
-    for (const auto& [edge, around] : border_) {
+    for (const int i : tree_.Find({start, end}, into_.room_)) {
+      const VyrEdge* const edge = border_[i];
       double at = 0;
-      if (!box.IsIntersecting(around, into_.room_) || !FindCrossing(*edge, start, end, at)) continue;
+      if (!FindCrossing(*edge, start, end, at)) continue;
       stops.push_back(at);
       into_.cuts_[edge].push_back(VyrFindFootOn(*edge, start + (end - start) * at).GetParam());
     }
@@ -129,11 +131,6 @@ public:
   }
 
 private:
-  struct Border {
-    const VyrEdge* edge;
-    VyrMathBox box;
-  };
-
   bool IsInside(const VyrMathPoint& point) const {
     VyrSurParam at;
     return surface_.GetParam(point, at) && VyrLocateInFace(&face_, at).position == -1;
@@ -141,8 +138,8 @@ private:
 
   void AddCorner(const VyrMathPoint& corner) {
     bool isOnBorder = false;
-    for (const auto& [edge, box] : border_) {
-      if (!box.IsIntersecting({corner, corner}, into_.room_)) continue;
+    for (const int i : tree_.Find({corner, corner}, into_.room_)) {
+      const VyrEdge* const edge = border_[i];
       const VyrCrvParam foot = VyrFindFootOn(*edge, corner);
       if (!IsOn(*edge, foot, corner)) continue;
       into_.cuts_[edge].push_back(foot.GetParam());
@@ -184,7 +181,8 @@ private:
   const VyrFace& face_;
   const VyrSurface& surface_;
   const double reach_;
-  std::vector<Border> border_;
+  std::vector<const VyrEdge*> border_;
+  VyrBoxTree tree_;  // over the border
 };
 
 // The nearest point on all planes there, as far as these are not one.
@@ -298,10 +296,11 @@ void VyrFittingSides::AddContacts() {
       const VyrMathPoint centre = cylinder->GetAxis().GetOrigin();
       const VyrMathPoint level = centre + along * ((box.GetCenter() - centre) * along);
       const double reach = std::max(length, face->GetLooseBox().GetSize().Norm()), radius = cylinder->GetRadius();
+      Reader reader(*this, *face);
       for (int place = -count; place <= count; ++place) {
         const double angle = place * step / radius;
         const VyrMathPoint foot = level + (out * std::cos(angle) + round * std::sin(angle)) * radius;
-        Reader(*this, *face).AddSide(foot - along * reach, foot + along * reach);
+        reader.AddSide(foot - along * reach, foot + along * reach);
       }
     }
     return true;
