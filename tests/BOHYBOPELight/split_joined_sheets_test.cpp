@@ -45,6 +45,10 @@ protected:
     VyrBody* const straight = Keep(MakeFreeShells(MakeBox(*factory_, corner, length, width, 10)));
     return Keep(MakeMoved(straight, VyrMathTransformation(turn, VyrMathLine(corner, VyrMathDirection(0, 0, 1)))));
   }
+  VyrBody* MakeLeaningWall(const VyrMathPoint& middle, double turn, double lean) {
+    const VyrMathVector way(std::cos(turn), std::sin(turn), 0), up = kZ * std::cos(lean) + (kZ ^ way) * std::sin(lean);
+    return Keep(MakeSheet(*factory_, middle - way * 200 - up * 50, way * 400, up * 100));
+  }
   // Both parts together are the panel, whose gaps count to neither.
   void CheckHole(VyrBody* panel, VyrBody* cutter, double hole, double room) {
     double whole = 0;
@@ -697,12 +701,9 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesOverTheTipOfASheet) {
                            Keep(MakeSheet(*factory_, {0.00024, 30.00012, 0.00056}, kX * 50.00072, kY * 29.99962)),
                            Keep(MakeSheet(*factory_, {49.9996, 0.00047, 0.00082}, kX * 49.99946, kY * 29.99981)),
                            Keep(MakeSheet(*factory_, {50.00071, 29.9993, -0.00015}, kX * 50.00011, kY * 30.00045))};
-  constexpr double kTurn = -0.00342, kLean = 0.427, kRadius = 6.1939;
-  const VyrMathVector way(std::cos(kTurn), std::sin(kTurn), 0),
-      up = kZ * std::cos(kLean) + (kZ ^ way) * std::sin(kLean);
-  const VyrMathPoint corner = VyrMathPoint(49.99451, 30.00003, 0) - way * 200 - up * 50;
-  VyrBody* const plane = Keep(MakeSheet(*factory_, corner, way * 400, up * 100));
-  VyrBody* const panel = SplitShell(Join(sheets, 0.0045), plane, -1);
+  constexpr double kRadius = 6.1939;
+  VyrBody* const panel =
+      SplitShell(Join(sheets, 0.0045), MakeLeaningWall({49.99451, 30.00003, 0}, -0.00342, 0.427), -1);
   VyrBody* const punch = Keep(Cylinder(AxisAt({56.18734, 29.92714, -5}, kX, kY), kRadius, 10)(*factory_));
   CheckHole(panel, punch, 0.5 * kPi * kRadius * kRadius, 1);
 }
@@ -713,12 +714,8 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesThatTouchATightJointAtItsEnd) {
                            Keep(MakeSheet(*factory_, {0.00073, 30.0004, 0.00028}, kX * 50.00027, kY * 29.99986)),
                            Keep(MakeSheet(*factory_, {49.9999, -6e-05, -0.00046}, kX * 50.00057, kY * 29.99967)),
                            Keep(MakeSheet(*factory_, {50.0005, 29.9994, 0.00063}, kX * 50.00022, kY * 30.00005))};
-  constexpr double kTurn = -0.01259, kLean = 0.284, kRadius = 9.71442;
-  const VyrMathVector way(std::cos(kTurn), std::sin(kTurn), 0),
-      up = kZ * std::cos(kLean) + (kZ ^ way) * std::sin(kLean);
-  const VyrMathPoint corner = VyrMathPoint(50.00214, 29.9988, 0) - way * 200 - up * 50;
-  VyrBody* const plane = Keep(MakeSheet(*factory_, corner, way * 400, up * 100));
-  VyrBody* const panel = SplitShell(Join(sheets, 0.0045), plane, -1);
+  constexpr double kRadius = 9.71442;
+  VyrBody* const panel = SplitShell(Join(sheets, 0.0045), MakeLeaningWall({50.00214, 29.9988, 0}, -0.01259, 0.284), -1);
   VyrBody* const punch = Keep(Cylinder(AxisAt({59.71442, 29.9845, -5}, kX, kY), kRadius, 10)(*factory_));
   CheckHole(panel, punch, 0.5 * kPi * kRadius * kRadius, 3);
 }

@@ -31,6 +31,19 @@ protected:
   Front MakeShellSplit(VyrBody* shell, VyrBody* splitting, int side, VyrHybExtrapolationMode mode = NO_EXTRAPOLATION) {
     return Front(VyrCreateTopSplitShell(factory_, NewData(), shell, splitting, SelectionOf(side), mode));
   }
+  // The shell of a body without the face there.
+  VyrBody* LeaveOut(VyrBody* body, const VyrMathPoint& place) {
+    const VyrFace* const gone = CellAt<VyrFace>(body, place);
+    VyrBody* const open = Keep(factory_->CreateBody());
+    VyrShell* const shell = open->CreateShell();
+    for (VyrFace* const face : VyrCellsOf<VyrFace>(body)) {
+      short sense = 1;
+      body->GetDomain(1)->GetPosition(face, &sense);
+      if (face != gone) shell->AddCell(face, sense);
+    }
+    open->AddDomain(shell);
+    return open;
+  }
 };
 
 // Areas on the side to which the normal of the second body points, and on the other one.
@@ -660,14 +673,7 @@ TEST_F(Splits, CutAFlatStripOffARod) {
 // Half a rod without the other half of its wall: the cut comes to the rim just beside the border.
 TEST_F(Splits, PartHalfAWallAlongItsDiagonal) {
   VyrBody* const rod = Keep(Cylinder(kAxis, 4, 10)(*factory_));
-  VyrBody* const half = Keep(factory_->CreateBody());
-  VyrShell* const shell = half->CreateShell();
-  for (VyrFace* const face : VyrCellsOf<VyrFace>(rod)) {
-    short sense = 1;
-    rod->GetDomain(1)->GetPosition(face, &sense);
-    if (face != CellAt<VyrFace>(rod, {0, 4, 5})) shell->AddCell(face, sense);
-  }
-  half->AddDomain(shell);
+  VyrBody* const half = LeaveOut(rod, {0, 4, 5});
   for (const double hair : {0., 1e-5, -1e-5}) {
     VyrBody* const sheet = Keep(MakeSheet(*factory_, {-8, -10, -5 + hair}, {0, 20, 0}, {16, 0, 20}));
     for (const int side : {-1, 1})
@@ -679,14 +685,7 @@ TEST_F(Splits, PartHalfAWallAlongItsDiagonal) {
 TEST_F(Splits, KeepAShellThatEndsInTheCutter) {
   VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, -4, 0}, 6, 8, 10)));
   VyrBody* const block = Trim(box, Keep(Cylinder(kAxis, 4, 10)(*factory_)), 1, 1);
-  VyrBody* const open = Keep(factory_->CreateBody());
-  VyrShell* const shell = open->CreateShell();
-  for (VyrFace* const face : VyrCellsOf<VyrFace>(block)) {
-    short sense = 1;
-    block->GetDomain(1)->GetPosition(face, &sense);
-    if (face != CellAt<VyrFace>(block, {3, 4, 5})) shell->AddCell(face, sense);
-  }
-  open->AddDomain(shell);
+  VyrBody* const open = LeaveOut(block, {3, 4, 5});
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, 4 - 5e-6, -20}, {0, 6e-6, 40}, {40, 0, 0}));
   const VyrBody* const beyond = SplitShell(open, sheet, -1);
   EXPECT_LT(beyond ? MeasureArea(beyond) : 0, 0.2);

@@ -223,13 +223,8 @@ TEST_F(JoinOfSolids, AHoleThatTouchesTheSideOfItsPlate) {
       Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({0, 5, -5}, {0, 0, 1}), 5, 15)));
   VyrBody* const plate = Trim(block, pin, NEGATIVE_POSITIVE_SIDE);
   for (const double way : {108, 133}) {
-    VyrListPtrVyrBody sheets;
-    for (VyrBody* const sheet : TakeApart(plate)) {
-      const double k = way * (sheets.Size() + 1);
-      const VyrMathVector slip = VyrMathVector(std::sin(k), std::sin(2 * k), std::sin(3 * k)) * 0.004;
-      sheets.Append(Keep(MakeMoved(sheet, VyrMathTransformation({}, slip))));
-    }
-    VyrBody* const joined = Join(sheets, 0.02, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+    VyrBody* const joined =
+        Join(TakeApartAndSlip(plate, 0.004, way), 0.02, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
     EXPECT_EQ(joined->GetNbCells(3), 1);
     EXPECT_NEAR(std::abs(MeasureVolume(joined)), MeasureVolume(plate), 30);
   }
@@ -302,12 +297,7 @@ TEST_F(JoinOfSolids, CopiesOfOneSurfaceAreKnownAsThat) {
 
 // From above and below the hole, the way to the middle of each face leads through an edge of the ring, and its gap.
 TEST_F(JoinOfSolids, NoLookSlipsThroughTheirGaps) {
-  VyrListPtrVyrBody sheets;
-  for (VyrBody* const sheet : TakeApart(Keep(MakeTorus(*factory_, VyrMathAxis(), 10, 5)))) {
-    const double k = 9 * (sheets.Size() + 1);
-    const VyrMathVector slip = VyrMathVector(std::sin(k), std::sin(2 * k), std::sin(3 * k)) * 0.004;
-    sheets.Append(Keep(MakeMoved(sheet, VyrMathTransformation({}, slip))));
-  }
+  const VyrListPtrVyrBody sheets = TakeApartAndSlip(Keep(MakeTorus(*factory_, VyrMathAxis(), 10, 5)), 0.004, 9);
   VyrListPtrVyrDomain shells;
   VyrBody* const joined = Join(sheets, 0.02, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
   joined->GetAllDomains(shells, 2, 2);
@@ -324,13 +314,8 @@ TEST_F(JoinOfSolids, ShortEdgesBesideACornerClose) {
       Keep(MakeFreeShells(MakeTorus(*factory_, VyrMathAxis::FromNormal({2.5, 5, -10}, {0, 1, 0}), 10, 5)));
   VyrBody* const cut = Trim(block, ring, NEGATIVE_POSITIVE_SIDE);
   for (const double way : {2, 6, 9, 10}) {
-    VyrListPtrVyrBody sheets;
-    for (VyrBody* const sheet : TakeApart(cut)) {
-      const double k = way * (sheets.Size() + 1);
-      const VyrMathVector slip = VyrMathVector(std::sin(k), std::sin(2 * k), std::sin(3 * k)) * 0.008;
-      sheets.Append(Keep(MakeMoved(sheet, VyrMathTransformation({}, slip))));
-    }
-    VyrBody* const joined = Join(sheets, 0.04, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+    VyrBody* const joined =
+        Join(TakeApartAndSlip(cut, 0.008, way), 0.04, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
     EXPECT_EQ(joined->GetNbCells(3), 1) << way;
   }
 }

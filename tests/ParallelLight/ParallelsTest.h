@@ -7,6 +7,7 @@
 #include "TrimFactories.h"
 #include "VyrExtractCellsOpe.h"
 #include "VyrHybBoundary.h"
+#include "VyrHybIntersect.h"
 #include "VyrHybProject.h"
 #include "VyrHybTrim.h"
 #include "VyrKroJournalList.h"
@@ -43,6 +44,11 @@ protected:
         VyrCreateTopTrimShell(factory_, &data_, part, Keep(MakeFreeShells(tool)), mode, NO_EXTRAPOLATION));
     trim->Run();
     return Keep(trim->GetResult());
+  }
+  VyrBody* Intersect(VyrBody* first, VyrBody* second) {
+    const std::unique_ptr<VyrHybIntersect> section(VyrCreateTopIntersect(factory_, &data_, first, second));
+    section->Run();
+    return Keep(section->GetResult());
   }
   // All of it, smooth or not.
   VyrBody* GetBorder(VyrBody* shell) {

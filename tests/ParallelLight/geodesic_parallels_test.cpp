@@ -14,7 +14,6 @@
 #include "VyrDomainsOf.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeodesicDistanceTool.h"
-#include "VyrHybIntersect.h"
 #include "VyrKroStream.h"
 #include "VyrLayDownOperator.h"
 #include "VyrLine.h"
@@ -335,9 +334,7 @@ TEST_F(GeodesicParallel, PassesTheMissingTipOfACone) {
   parts.AddPatches(factory_->CreateCone(VyrMathAxis(), 15, 0.55, -1.8, 0.92, 5, 60), 2, 1);
   VyrBody* const cone = Keep(parts.MakeShell());
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-29, -100, -90.5}, {0, 200, 0}, {100, 0, 200}));
-  const std::unique_ptr<VyrHybIntersect> section(VyrCreateTopIntersect(factory_, &data_, cone, sheet));
-  section->Run();
-  const VyrBody* const result = Offset(Keep(section->GetResult()), cone, 9, -1);
+  const VyrBody* const result = Offset(Intersect(cone, sheet), cone, 9, -1);
   ASSERT_TRUE(result);
   ASSERT_EQ(result->GetNbDomains(), 2);
   EXPECT_NEAR(MeasureLength(result->GetDomain(1)), MeasureLength(result->GetDomain(2)), 0.3);
@@ -620,9 +617,7 @@ TEST_F(GeodesicParallel, OfALineThatHardlyLeansOnAnEdge) {
     const VyrMathPoint middle(kRadius, 0, kHeight / 2);
     VyrBody* const wall = Keep(
         MakeSheet(*factory_, middle - VyrMathVector(5, 0, 0) - along * kHeight, along * (2 * kHeight), {10, 0, 0}));
-    const std::unique_ptr<VyrHybIntersect> section(VyrCreateTopIntersect(factory_, &data_, pin, wall));
-    section->Run();
-    VyrBody* const guide = Keep(section->GetResult());
+    VyrBody* const guide = Intersect(pin, wall);
     for (const short side : {1, -1}) {
       const VyrBody* const result = Offset(guide, pin, 10.7, side);
       ASSERT_TRUE(result);
@@ -639,9 +634,7 @@ TEST_F(GeodesicParallel, FollowsTheSeamOfABall) {
   parts.AddPatches(factory_->CreateSphere(VyrMathAxis(), kRadius, 0, Vyr2PI, -VyrPI / 2, VyrPI / 2), 1, 1);
   VyrBody* const ball = Keep(parts.MakeShell());
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-40, 0, -40}, {80, 0, 0}, {0, 0, 80}));
-  const std::unique_ptr<VyrHybIntersect> section(VyrCreateTopIntersect(factory_, &data_, ball, sheet));
-  section->Run();
-  VyrBody* const guide = Keep(section->GetResult());
+  VyrBody* const guide = Intersect(ball, sheet);
   for (const short side : {1, -1}) {
     const VyrBody* const result = Offset(guide, ball, kRadius * kAngle, side);
     ASSERT_TRUE(result);
@@ -671,10 +664,8 @@ TEST_F(GeodesicParallel, OfGreatCirclesBesideEdges) {
     const VyrMathVector across = plane.GetFirstDirection() * (4 * one.radius),
                         along = plane.GetSecondDirection() * (4 * one.radius);
     VyrBody* const sheet = Keep(MakeSheet(*factory_, plane.GetOrigin() - (across + along) / 2, across, along));
-    const std::unique_ptr<VyrHybIntersect> section(VyrCreateTopIntersect(factory_, &data_, ball, sheet));
-    section->Run();
     const VyrBody* const result =
-        Offset(Keep(section->GetResult()), ball, one.radius * one.angle, one.side, VyrExtrapolCorner);
+        Offset(Intersect(ball, sheet), ball, one.radius * one.angle, one.side, VyrExtrapolCorner);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_NEAR(MeasureLength(result), Vyr2PI * one.radius * std::cos(one.angle), 1e-2);

@@ -32,7 +32,6 @@ class HealingGapsTest : public JoinTest {
 protected:
   static constexpr double kGap = 0.01;
 
-  VyrListPtrVyrBody TakeApartAndSlip(VyrBody* solid, double slip, double phase);
   VyrBody* MakeBoxWithRaisedLid() {
     VyrListPtrVyrBody sheets;
     for (VyrBody* const sheet : TakeApart(Keep(MakeBox(*factory_, VyrMathPoint(0, 0, 0), 10, 20, 30)))) {
@@ -192,17 +191,6 @@ TEST_F(HealingGapsTest, PlacesOnBordersOfASurfaceHaveACode) {
   }
 }
 
-// The faces of a solid, each slipped its own way.
-VyrListPtrVyrBody HealingGapsTest::TakeApartAndSlip(VyrBody* solid, double slip, double phase) {
-  VyrListPtrVyrBody sheets;
-  for (VyrBody* const sheet : TakeApart(solid)) {
-    const double k = sheets.Size() + 1;
-    const VyrMathVector way(std::sin(k + phase), std::sin(2 * k + phase), std::sin(3 * k + phase));
-    sheets.Append(Keep(MakeMoved(sheet, VyrMathTransformation({}, way * slip))));
-  }
-  return sheets;
-}
-
 // Where two round faces cross in a point, their curves change partners as soon as one of them moves, and an edge could
 // lead from end to end by the other half. A long border of which one piece alone went over to new geometry left the
 // other piece without its line.
@@ -230,7 +218,7 @@ TEST_F(HealingGapsTest, RoundSolidsKeepTheirShape) {
                                                                  NO_EXTRAPOLATION));
     trim->Run();
     VyrBody* const solid = Keep(trim->GetResult());
-    VyrBody* const joined = Join(TakeApartAndSlip(solid, row.slip, row.phase), 10 * row.slip);
+    VyrBody* const joined = Join(TakeApartAndSlip(solid, row.slip, 1, row.phase), 10 * row.slip);
     const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data, joined));
     healing->SetGlobalHealing(1);
     healing->Run();
@@ -257,7 +245,7 @@ TEST_F(HealingGapsTest, SolidsThatTouchDoNotCross) {
   VyrBody* const both = Keep(trim->GetResult());
   for (const double phase : {0.0, 1.0, 7.0}) {
     SCOPED_TRACE(phase);
-    VyrBody* const joined = Join(TakeApartAndSlip(both, 0.01, phase), 0.05);
+    VyrBody* const joined = Join(TakeApartAndSlip(both, 0.01, 1, phase), 0.05);
     const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data, joined));
     healing->SetGlobalHealing(1);
     healing->Run();

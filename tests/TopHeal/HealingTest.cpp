@@ -513,13 +513,8 @@ TEST_F(HealingTest, BordersThatWouldCrossKeepTheirGaps) {
     VyrBody* const wedge = Keep(trim(part, MakeSheet(*factory_, {-15, -20, -20}, {30, 0, 60}, {0, 60, 0}), side));
     const double volume = std::abs(MeasureVolume(wedge));
     for (const double way : {1.0, 2.0, 3.0, 4.0, 5.0}) {
-      VyrListPtrVyrBody sheets = TakeApart(wedge);
-      for (int i = 1; i <= sheets.Size(); ++i) {
-        const VyrMathVector slip(std::sin(way * i), std::sin(2 * way * i), std::sin(3 * way * i));
-        sheets[i] = Keep(MakeMoved(sheets[i], VyrMathTransformation({}, slip * 0.004)));
-      }
       int told = 0;
-      VyrBody* const healed = Heal(Join(sheets, 0.02), &told);
+      VyrBody* const healed = Heal(Join(TakeApartAndSlip(wedge, 0.004, way), 0.02), &told);
       EXPECT_NEAR(std::abs(MeasureVolume(healed)), volume, 0.01 * volume);
       const auto hasGap = [](const VyrEdge* edge) { return edge->GetCurve()->GetGap() > 0.0015; };
       EXPECT_GE(told, std::ranges::count_if(CellsOf<VyrEdge>(healed), hasGap));
@@ -540,12 +535,7 @@ TEST_F(HealingTest, HealsHolesThatTouchTheSide) {
     plate = Keep(cut->GetResult());
   }
   for (const double way : {1.0, 2.0}) {
-    VyrListPtrVyrBody sheets = TakeApart(plate);
-    for (int i = 1; i <= sheets.Size(); ++i) {
-      const VyrMathVector slip(std::sin(way * i), std::sin(2 * way * i), std::sin(3 * way * i));
-      sheets[i] = Keep(MakeMoved(sheets[i], VyrMathTransformation({}, slip * 0.004)));
-    }
-    const VyrBody* const healed = Heal(Join(sheets, 0.02));
+    const VyrBody* const healed = Heal(Join(TakeApartAndSlip(plate, 0.004, way), 0.02));
     ASSERT_TRUE(healed);
     EXPECT_NEAR(std::abs(MeasureVolume(healed)), 100 * 20 * 5 - 2 * VyrPI * 5 * 5 * 5, 10);
   }

@@ -1,6 +1,7 @@
 #include "JoinTest.h"
 
 #include "BodyMeasures.h"
+#include "MovedBody.h"
 #include "PatchBody.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
@@ -103,6 +104,16 @@ VyrListPtrVyrBody JoinTest::TakeApart(VyrBody* body) {
     copier->Run();
     factory_->Remove(alone);
     sheets.Append(sheet);
+  }
+  return sheets;
+}
+
+VyrListPtrVyrBody JoinTest::TakeApartAndSlip(VyrBody* body, double slip, double way, double phase) {
+  VyrListPtrVyrBody sheets = TakeApart(body);
+  for (int i = 1; i <= sheets.Size(); ++i) {
+    const double k = way * i;
+    const VyrMathVector move(std::sin(k + phase), std::sin(2 * k + phase), std::sin(3 * k + phase));
+    sheets[i] = Keep(MakeMoved(sheets[i], VyrMathTransformation({}, move * slip)));
   }
   return sheets;
 }

@@ -33,6 +33,8 @@ protected:
 
   // Each face as a sheet of its own that shares nothing with its neighbours, every second one turned round.
   VyrListPtrVyrBody TakeApart(VyrBody* body);
+  // The same, each moved its own way by less than twice the slip. The way tells one draw of them from another.
+  VyrListPtrVyrBody TakeApartAndSlip(VyrBody* body, double slip, double way, double phase = 0);
   // A polygon square to z.
   VyrBody* MakeFlatFace(const std::vector<VyrSurParam>& corners, double z = 0);
   VyrListPtrVyrBody KeepAll(const VyrListPtrVyrBody& bodies);

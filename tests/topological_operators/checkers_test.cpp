@@ -44,6 +44,14 @@
 
 namespace {
 
+void AddCells(const VyrDomain& from, VyrDomain& to) {
+  for (int i = 1; i <= from.GetNbCells(); ++i) {
+    short sense = 1;
+    VyrCell* const cell = from.GetCell(i, &sense);
+    to.AddCell(cell, sense);
+  }
+}
+
 class Checkers : public FactoryTest {
 protected:
   // The places where a checker finds something: vertex domains and wires.
@@ -149,11 +157,7 @@ TEST_F(Checkers, EachFlawOfABodyIsNamed) {
          // Another plane object, to which no edge has been fitted.
          VyrFace* const bare = body->CreateFace(factory_->CreatePlane(VyrMathPlane(VyrMathO)));
          VyrLoop* const loop = body->CreateLoop();
-         for (int i = 1; i <= face->GetDomain(1)->GetNbCells(); ++i) {
-           short side = 1;
-           VyrCell* const edge = face->GetDomain(1)->GetCell(i, &side);
-           loop->AddCell(edge, side);
-         }
+         AddCells(*face->GetDomain(1), *loop);
          bare->AddDomain(loop);
          shell->RemoveCell(Keep(face));
          shell->AddCell(bare);
@@ -169,11 +173,7 @@ TEST_F(Checkers, EachFlawOfABodyIsNamed) {
        [](VyrBody* body, VyrShell* shell, VyrFace* face) {
          VyrFace* const twin = body->CreateFace(face->GetSurface());
          VyrLoop* const loop = body->CreateLoop();
-         for (int i = 1; i <= face->GetDomain(1)->GetNbCells(); ++i) {
-           short side = 1;
-           VyrCell* const edge = face->GetDomain(1)->GetCell(i, &side);
-           loop->AddCell(edge, side);
-         }
+         AddCells(*face->GetDomain(1), *loop);
          twin->AddDomain(loop);
          short sense = 1;
          shell->GetPosition(face, &sense);
@@ -267,11 +267,7 @@ TEST_F(Checkers, AHoleIsThereOnce) {
   VyrBody* const sheet = Keep(MakeHoledSheet(*factory_, 20, 10, 3));
   VyrFace* const face = VyrCellsOf<VyrFace>(sheet)[1];
   VyrLoop* const copy = sheet->CreateLoop(-1);
-  for (int i = 1; i <= face->GetDomain(2)->GetNbCells(); ++i) {
-    short side = 1;
-    VyrCell* const edge = face->GetDomain(2)->GetCell(i, &side);
-    copy->AddCell(edge, side);
-  }
+  AddCells(*face->GetDomain(2), *copy);
   face->AddDomain(copy);
   EXPECT_NE(FindFaults(sheet), "");
 }
