@@ -200,19 +200,33 @@ TEST_F(JoinOfSolids, SolidsThatHaveSlippedIntoEachOtherTouch) {
   }
 }
 
-// Side by side they go on crossing each other, which the checker tells, but none of them is lost.
+// Side by side they may go on crossing each other, which the checker tells, but none of them is lost.
 TEST_F(JoinOfSolids, BricksThatHaveSlippedIntoEachOtherStayWhole) {
-  VyrListPtrVyrBody sheets;
-  for (const VyrMathPoint& corner :
-       std::vector<VyrMathPoint>{{0, 0, 0}, {0.012, 9.988, 0.006}, {10.008, -0.008, 0.003}, {10, 10, 0.009}}) {
-    sheets.Append(TakeApart(Keep(MakeBox(*factory_, corner, 10, 10, 10))));
+  struct Brick {
+    VyrMathPoint corner;
+    double x, y;
+  };
+  const std::vector<Brick> cases[] = {
+      {{{0, 0, 0}, 10, 10},
+       {{0.012, 9.988, 0.006}, 10, 10},
+       {{10.008, -0.008, 0.003}, 10, 10},
+       {{10, 10, 0.009}, 10, 10}},
+      {{{1.3202, 6.7057, 0}, 8.6857, 3.2924}, {{9.9892, 0.0025, 0}, 10, 10}, {{-0.0008, 9.9984, 0}, 10, 6.0379}}};
+  for (const std::vector<Brick>& bricks : cases) {
+    SCOPED_TRACE(bricks.size());
+    VyrListPtrVyrBody sheets;
+    double volume = 0;
+    for (const auto& [corner, x, y] : bricks) {
+      sheets.Append(TakeApart(Keep(MakeBox(*factory_, corner, x, y, 10))));
+      volume += 10 * x * y;
+    }
+    const std::unique_ptr<VyrHybAssemble> join =
+        MakeJoin(sheets, 0.03, [](VyrHybAssemble& one) { one.SetVolumeCreationMode(1); });
+    join->Run();
+    const VyrBody* const joined = Keep(join->GetResult());
+    EXPECT_EQ(joined->GetNbCells(3), static_cast<int>(bricks.size()));
+    EXPECT_NEAR(MeasureVolume(joined), volume, 1e-3 * volume);
   }
-  const std::unique_ptr<VyrHybAssemble> join =
-      MakeJoin(sheets, 0.03, [](VyrHybAssemble& one) { one.SetVolumeCreationMode(1); });
-  join->Run();
-  const VyrBody* const joined = Keep(join->GetResult());
-  EXPECT_EQ(joined->GetNbCells(3), 4);
-  EXPECT_NEAR(MeasureVolume(joined), 4000, 0.1);
 }
 
 // Near the line along which a round hole touches the side of its plate, the border of the lid has two vertices, which

@@ -57,7 +57,7 @@ int JoinTouches::Place::Use::GetFace() const {
 }
 
 void JoinTouches::Run() {
-  if (const std::vector<Place> places = FindPlaces(); !places.empty()) {
+  if (std::vector<Place> places = FindPlaces(); !places.empty()) {
     const std::vector<int> senses = FindMatter(places);
     for (const Place& place : places) PairAnew(place, senses);
   }
@@ -152,7 +152,31 @@ void JoinTouches::SortAround(Place& place) {
   for (const VyrBlade& blade : blades) place.around.push_back(uses[blade.face]);
 }
 
-std::vector<int> JoinTouches::FindMatter(const std::vector<Place>& places) const {
+// Matter and void take turns round an edge. Where they would not, two faces that lie on each other were taken in the
+// wrong order.
+void JoinTouches::KeepTurns(Place& place, TurnedGroups& groups) const {
+  std::vector<Place::Use>& around = place.around;
+  const auto takeTurns = [&] {
+    std::map<int, int> looks;
+    for (std::size_t i = 0; i < around.size(); ++i) {
+      const int face = around[i].GetFace(), look = groups.GetTurn(face) * around[i].side * (i % 2 ? -1 : 1);
+      if (looks.emplace(groups.Find(face), look).first->second != look) return false;
+    }
+    return true;
+  };
+  if (takeTurns()) return;
+  const double tolerance = cells_.GetJoin().GetTolerance();
+  for (std::size_t i = 0; i < around.size(); ++i) {
+    Place::Use &use = around[i], &next = around[(i + 1) % around.size()];
+    const VyrHybNewFace &a = *use.border->GetFace(), &b = *next.border->GetFace();
+    if (!LiesOn(a, b, tolerance) && !LiesOn(b, a, tolerance)) continue;
+    std::swap(use, next);
+    if (takeTurns()) return;
+    std::swap(use, next);
+  }
+}
+
+std::vector<int> JoinTouches::FindMatter(std::vector<Place>& places) const {
   std::set<const VyrHybNewEdge*> touching;
   TurnedGroups groups(static_cast<int>(cells_.GetFaces().size()) + 1);
   std::vector<int> doubtful;
@@ -161,11 +185,6 @@ std::vector<int> JoinTouches::FindMatter(const std::vector<Place>& places) const
   };
   for (const Place& place : places) {
     for (const Way& way : place.ways) touching.insert(way.edge);
-    // Matter and void take turns round an edge.
-    for (std::size_t i = 0; i < place.around.size(); ++i) {
-      const Place::Use &use = place.around[i], &next = place.GetNext(i);
-      join(use.GetFace(), use.side, next.GetFace(), next.side);
-    }
   }
   for (const auto& edge : cells_.GetEdges()) {
     if (edge->IsRemoved() || touching.contains(edge.get())) continue;
@@ -174,6 +193,13 @@ std::vector<int> JoinTouches::FindMatter(const std::vector<Place>& places) const
     if (borders.size() != 2 || borders[0]->GetFace() == borders[1]->GetFace()) continue;
     join(borders[0]->GetFace()->GetTag(), borders[0]->GetSide(), borders[1]->GetFace()->GetTag(),
          borders[1]->GetSide());
+  }
+  for (Place& place : places) {
+    KeepTurns(place, groups);
+    for (std::size_t i = 0; i < place.around.size(); ++i) {
+      const Place::Use &use = place.around[i], &next = place.GetNext(i);
+      join(use.GetFace(), use.side, next.GetFace(), next.side);
+    }
   }
 
   std::map<int, std::vector<VyrMatterLocator::Skin>> skins;
