@@ -41,7 +41,11 @@ private:
   // A piece along an edge where one of both faces ends, and goes on in one that lies on the other operand; null for
   // none.
   const Piece* FindEdgeBeside(const Piece& crossing, const VyrBoxTree& tree) const;
-  bool IsWedgeThin(const Piece& crossing, const Piece& edge, int operand) const;
+  // At a place of the crossing.
+  const Piece* FindEdgeBeside(const Piece& crossing, double at, const VyrBoxTree& tree) const;
+  bool IsWedgeThin(const Piece& crossing, double at, const Piece& edge, int operand) const;
+  // The node nearest to the target that pieces along edges lead to, each nearer than the last.
+  int FollowEdges(int from, const VyrMathPoint& target) const;
   // None where something that ends at the crossing can't be led to the edge.
   std::optional<Closing> FindClosing(int crossing, const Piece& edge) const;
 

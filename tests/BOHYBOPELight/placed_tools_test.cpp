@@ -624,3 +624,16 @@ TEST_F(PlacedTools, APipeMayLieOnAPlateTurnedByAHairsBreadth) {
     EXPECT_NEAR(MeasureVolume(both), MeasureVolume(plate) + MeasureVolume(pipe) - common, 0.01);
   }
 }
+
+// The pipe dips into the plate by less than the resolution, with an edge along its lowest line, which both have since.
+TEST_F(PlacedTools, APipeOnAPlateIsPartedAlongTheTouch) {
+  constexpr double kRadius = 5, kDip = 3e-5, kThickness = 1.5;
+  VyrBody* const fin = Make({true, {7, 0, 5}, kX, kZ, kThickness, 40, 20});
+  VyrBody* const plate = Trim(Make({true, {0, 0, 0}, kX, kZ, 40, 40, 5}), fin, 1, 1);
+  VyrBody* const pipe = Make({true, {-3, 26, 5 + kRadius - kDip}, -kZ, kX, kRadius, 0, 46});
+  VyrBody* const both = Trim(plate, pipe, 1, 1);
+  VyrBody* const above = Make({true, {-10, -10, 5}, kX, kZ, 60, 60, 30});
+  const double common = VyrPI * kRadius * kRadius * kThickness;
+  EXPECT_NEAR(MeasureVolume(Trim(both, above, -1, -1)), MeasureVolume(pipe) + MeasureVolume(fin) - common, 0.01);
+  EXPECT_NEAR(MeasureVolume(Trim(both, above, 1, -1)), 8000, 0.01);
+}

@@ -34,16 +34,14 @@ double GetDistance(const VyrSurface& surface, const VyrMathPoint& point) {
   return GetFoot(surface, point).DistanceTo(point);
 }
 
-// Where the first one has its middle.
-bool RunAlongEachOther(const VyrContactPiece& piece, const VyrContactPiece& other) {
+// At places of theirs.
+bool RunAlongEachOther(const VyrContactPiece& piece, double at, const VyrContactPiece& other, double there) {
   constexpr double kAlong = 0.7;  // cosine
-  const std::optional<double> at = other.FindBeside(piece.GetMiddle());
-  if (!at) return false;
-  VyrMathVector way = piece.curve->EvalFirstDerivative({0.5 * (piece.from + piece.to), piece.curve}),
-                there = other.curve->EvalFirstDerivative({*at, other.curve});
+  VyrMathVector way = piece.curve->EvalFirstDerivative({at, piece.curve}),
+                next = other.curve->EvalFirstDerivative({there, other.curve});
   way.Normalize();
-  there.Normalize();
-  return std::abs(way * there) > kAlong;
+  next.Normalize();
+  return std::abs(way * next) > kAlong;
 }
 
 // So far that no later cut takes it for a place on one.
@@ -236,38 +234,46 @@ bool VyrThinWedges::IsFlat(const Piece& crossing) const {
 }
 
 const VyrContactPiece* VyrThinWedges::FindEdgeBeside(const Piece& crossing, const VyrBoxTree& tree) const {
-  const VyrMathPoint middle = crossing.GetMiddle();
-  for (const int i : tree.Find({middle, middle}, kFarthest * resolution_)) {
+  const Piece* beside = nullptr;
+  // The touch may go on along the next edge.
+  for (const double ratio : {0.25, 0.75, 0.5}) {
+    beside = FindEdgeBeside(crossing, std::lerp(crossing.from, crossing.to, ratio), tree);
+    if (!beside) return nullptr;
+  }
+  return beside;
+}
+
+const VyrContactPiece* VyrThinWedges::FindEdgeBeside(const Piece& crossing, double at, const VyrBoxTree& tree) const {
+  const VyrMathPoint point = crossing.curve->EvalPoint({at, crossing.curve});
+  for (const int i : tree.Find({point, point}, kFarthest * resolution_)) {
     const Piece& piece = pieces_[i];
     if (piece.isDropped || piece.branches > 0) continue;
     for (const int k : {0, 1}) {
-      if (piece.supports[k]->GetDimension() == 1 && IsWedgeThin(crossing, piece, k)) return &piece;
+      if (piece.supports[k]->GetDimension() == 1 && IsWedgeThin(crossing, at, piece, k)) return &piece;
     }
   }
   return nullptr;
 }
 
-bool VyrThinWedges::IsWedgeThin(const Piece& crossing, const Piece& piece, int number) const {
+bool VyrThinWedges::IsWedgeThin(const Piece& crossing, double at, const Piece& piece, int number) const {
   const auto* const edge = static_cast<const VyrEdge*>(piece.supports[number]);
   const VyrListPtrVyrFace own = operands_.GetFacesBeside(number, edge),
                           others = operands_.GetFacesAt(1 - number, piece.supports[1 - number]);
   auto *const face = static_cast<VyrFace*>(crossing.supports[number]), *const other = static_cast<VyrFace*>(
                                                                            crossing.supports[1 - number]);
-  if (own.Size() != 2 || !own.Locate(face) || !others.Locate(other)) return false;
-  const VyrSurface &from = *face->GetSurface(), &to = *own[own[1] == face ? 2 : 1]->GetSurface(),
-                   &crossed = *other->GetSurface();
-  if (!RunAlongEachOther(crossing, piece)) return false;
-  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
-    const VyrMathPoint point =
-        crossing.curve->EvalPoint({std::lerp(crossing.from, crossing.to, ratio), crossing.curve});
-    const std::optional<double> at = piece.FindBeside(point);
-    if (!at) return false;
-    const VyrMathVector way = piece.curve->EvalPoint({*at, piece.curve}) - point;
-    const auto isNear = [&](const VyrSurface& surface, double across) {
-      return GetDistance(crossed, GetFoot(surface, point + way * across)) < resolution_;
-    };
-    return isNear(from, 0.5) && isNear(from, 1) && isNear(to, 1) && isNear(to, 2);
-  });
+  if (!own.Locate(face) || !others.Locate(other)) return false;
+  const VyrMathPoint point = crossing.curve->EvalPoint({at, crossing.curve});
+  const std::optional<double> there = piece.FindBeside(point);
+  if (!there || !RunAlongEachOther(crossing, at, piece, *there)) return false;
+  const VyrMathVector way = piece.curve->EvalPoint({*there, piece.curve}) - point;
+  const VyrSurface& crossed = *other->GetSurface();
+  const auto isNear = [&](const VyrFace* sheet, double across) {
+    return GetDistance(crossed, GetFoot(*sheet->GetSurface(), point + way * across)) < resolution_;
+  };
+  // An operand that touches itself there has more than two faces at the edge.
+  return isNear(face, 0.5) && isNear(face, 1) && std::ranges::any_of(own, [&](const VyrFace* next) {
+           return next != face && isNear(next, 1) && isNear(next, 2);
+         });
 }
 
 std::optional<VyrThinWedges::Closing> VyrThinWedges::FindClosing(int number, const Piece& edge) const {
@@ -276,7 +282,7 @@ std::optional<VyrThinWedges::Closing> VyrThinWedges::FindClosing(int number, con
   for (const int node : crossing.nodes) {
     if (edge.Passes(nodes_[node].point, resolution_)) continue;
     const auto getDistance = [&](int end) { return nodes_[end].point.DistanceTo(nodes_[node].point); };
-    const int to = *std::ranges::min_element(edge.nodes, {}, getDistance);
+    const int to = FollowEdges(*std::ranges::min_element(edge.nodes, {}, getDistance), nodes_[node].point);
     for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
       const Piece& piece = pieces_[i];
       const auto endsInside = [&](int k) {
@@ -297,6 +303,20 @@ std::optional<VyrThinWedges::Closing> VyrThinWedges::FindClosing(int number, con
     }
   }
   return closing;
+}
+
+int VyrThinWedges::FollowEdges(int from, const VyrMathPoint& target) const {
+  const auto getDistance = [&](int node) { return nodes_[node].point.DistanceTo(target); };
+  int last = -1, nearest = from;
+  while (last != nearest) {
+    last = nearest;
+    for (const Piece& piece : pieces_) {
+      if (piece.isDropped || piece.branches > 0 || !std::ranges::count(piece.nodes, last)) continue;
+      nearest = std::min({nearest, piece.nodes[0], piece.nodes[1]},
+                         [&](int a, int b) { return getDistance(a) < getDistance(b); });
+    }
+  }
+  return nearest;
 }
 
 std::optional<VyrThinWedges::Detour> VyrThinWedges::FindDetour(int number, int end, int to) const {
