@@ -92,7 +92,9 @@ void VyrThinWedges::DropCaps() {
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
     if (pieces_[i].isDropped || pieces_[i].branches <= 0 || !IsFlat(pieces_[i])) continue;
     for (int node = 0; node < static_cast<int>(around.size()); ++node) {
-      if (!around[node].empty() && IsCapThin(pieces_[i], node)) rings[node].push_back(i);
+      // What ends in a corner does not run round it.
+      const bool endsThere = std::ranges::count(pieces_[i].nodes, node) > 0;
+      if (!around[node].empty() && !endsThere && IsCapThin(pieces_[i], node)) rings[node].push_back(i);
     }
   }
   for (const auto& [corner, ring] : rings) {
