@@ -22,7 +22,8 @@ public:
   };
   using Skin = std::vector<Side>;
 
-  explicit VyrSpaceRegions(const VyrListPtrVyrFace& faces);
+  // Faces that make up closed skins are taken as those of solids.
+  explicit VyrSpaceRegions(const VyrListPtrVyrFace& faces, bool areClosed = false);
 
   // In the order of their first faces.
   const std::vector<Skin>& GetSkins() const { return skins_; }
@@ -57,6 +58,7 @@ private:
 
   VyrUnitedSets regions_;  // of the sides
   VyrListPtrVyrFace faces_;
+  bool areClosed_;
   std::vector<Other> others_;
   std::vector<Skin> skins_;
   mutable std::optional<VyrMatterLocator> all_;  // once a point was asked for

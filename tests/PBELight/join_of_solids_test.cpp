@@ -200,13 +200,15 @@ TEST_F(JoinOfSolids, SolidsThatHaveSlippedIntoEachOtherTouch) {
   }
 }
 
-// Side by side they may go on crossing each other, which the checker tells, but none of them is lost.
-TEST_F(JoinOfSolids, BricksThatHaveSlippedIntoEachOtherStayWhole) {
+// Exactly, or a hair's breadth apart or into each other. They may go on crossing, which the checker tells, but none of
+// them is lost.
+TEST_F(JoinOfSolids, BricksSideBySideStayWhole) {
   struct Brick {
     VyrMathPoint corner;
     double x, y;
   };
   const std::vector<Brick> cases[] = {
+      {{{0, 0, 0}, 10, 10}, {{10, 3, 0}, 10, 7}},
       {{{0, 0, 0}, 10, 10},
        {{0.012, 9.988, 0.006}, 10, 10},
        {{10.008, -0.008, 0.003}, 10, 10},

@@ -87,7 +87,7 @@ std::vector<VyrTopLumpFromShells::Skin> VyrTopLumpFromShells::GetSkins(const Vyr
     all.Append(face);
     senses[face] = sense;
   }
-  const VyrSpaceRegions regions(all);
+  const VyrSpaceRegions regions(all, true);
   // How the faces of the shell look at a region: 1 into it, -1 away from it, 0 both ways.
   const auto getLook = [&senses](const VyrSpaceRegions::Skin& region) {
     const auto look = [&](const VyrSpaceRegions::Side& side) { return side.sense * senses[side.face]; };

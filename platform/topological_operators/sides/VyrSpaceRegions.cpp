@@ -74,7 +74,8 @@ std::vector<const VyrEdge*> FindLoose(const std::vector<const VyrEdge*>& edges) 
 
 }  // namespace
 
-VyrSpaceRegions::VyrSpaceRegions(const VyrListPtrVyrFace& faces) : regions_(2 * faces.Size()), faces_(faces) {
+VyrSpaceRegions::VyrSpaceRegions(const VyrListPtrVyrFace& faces, bool areClosed)
+    : regions_(2 * faces.Size()), faces_(faces), areClosed_(areClosed) {
   // Most edges hold two faces: their sides join without a look at the shape.
   for (VyrEdge* const edge : JoinAcrossPlainEdges()) others_.push_back({edge, {}, false});
   if (!others_.empty()) {
@@ -180,8 +181,8 @@ std::vector<const VyrSpaceRegions::Other*> VyrSpaceRegions::ChooseSurest() {
   std::vector<std::pair<double, const Other*>> chosen;
   std::map<std::vector<int>, std::size_t> places;
   for (Other& other : others_) {
-    other.isOfSolids =
-        std::ranges::all_of(other.uses, [&](const Use& use) { return BoundsSolid(faces_[use.face + 1]); });
+    other.isOfSolids = areClosed_ || std::ranges::all_of(
+                                         other.uses, [&](const Use& use) { return BoundsSolid(faces_[use.face + 1]); });
     std::vector<int> skins;
     for (const Use& use : other.uses) skins.push_back(regions_.Find(GetSide(use.face, use.side)));
     std::ranges::sort(skins);
