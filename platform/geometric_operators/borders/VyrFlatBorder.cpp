@@ -53,6 +53,9 @@ double MeasureTurn(const VyrFlatChain::Piece& piece, const VyrFlatChain::Chord& 
   if (chord.isBridge || isFar || chord.room <= 2 * smallest) return std::atan2(start ^ end, start * end);
   const double middle = 0.5 * (chord.from + chord.to), less = kRoomOfHalf * chord.room;
   const VyrMathPoint2D centre = piece.Eval(middle);
+  // Halves of what has no length are no shorter.
+  constexpr double kNoLength = 1e-9;
+  if (length + (centre - chord.start).Norm() < kNoLength) return std::atan2(start ^ end, start * end);
   return MeasureTurn(piece, {chord.piece, false, chord.from, middle, chord.start, centre, less}, at) +
          MeasureTurn(piece, {chord.piece, false, middle, chord.to, centre, chord.end, less}, at);
 }
