@@ -47,8 +47,8 @@ private:
   void DropLooseTouches();
   std::vector<const Other*> ChooseSurest();
   void JoinAround(const Other& other);
-  void KeepSidesApart(std::vector<VyrBlade>& blades, const VyrEdge& edge);
-  bool JoinsSides(const std::vector<VyrBlade>& blades);
+  void KeepSolidsApart(std::vector<VyrBlade>& blades, const VyrEdge& edge);
+  std::optional<std::size_t> CountLost(const std::vector<VyrBlade>& blades);
   // The sides of a blade and of the next one that look at each other.
   static std::pair<int, int> GetJoint(const std::vector<VyrBlade>& blades, std::size_t i);
   void CollectSkins();

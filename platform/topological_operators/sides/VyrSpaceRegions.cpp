@@ -218,7 +218,7 @@ void VyrSpaceRegions::JoinAround(const Other& other) {
     blades.emplace_back(it.face, it.side, *face->GetSurface(), at, normal, along);
   }
   VyrBlade::Sort(blades, 0.25 * edge->GetLength());
-  if (other.isOfSolids) KeepSidesApart(blades, *edge);
+  if (other.isOfSolids) KeepSolidsApart(blades, *edge);
   for (std::size_t i = 0; i < blades.size(); ++i) {
     const auto& [side, next] = GetJoint(blades, i);
     regions_.Unite(next, side);
@@ -248,8 +248,8 @@ std::pair<int, int> VyrSpaceRegions::GetJoint(const std::vector<VyrBlade>& blade
   return {GetSide(blade.face, blade.side), GetSide(next.face, -next.side)};
 }
 
-// Whether a face would get one region on both sides that has two so far.
-bool VyrSpaceRegions::JoinsSides(const std::vector<VyrBlade>& blades) {
+// How many regions would be lost to others; nothing when a face would get one region on both sides that has two so far.
+std::optional<std::size_t> VyrSpaceRegions::CountLost(const std::vector<VyrBlade>& blades) {
   std::map<int, int> next;
   const auto find = [&](int root) {
     for (auto it = next.find(root); it != next.end(); it = next.find(root)) root = it->second;
@@ -260,16 +260,17 @@ bool VyrSpaceRegions::JoinsSides(const std::vector<VyrBlade>& blades) {
     const int a = find(regions_.Find(side)), b = find(regions_.Find(other));
     if (a != b) next[a] = b;
   }
-  return std::ranges::any_of(blades, [&](const VyrBlade& blade) {
+  const bool joinsSides = std::ranges::any_of(blades, [&](const VyrBlade& blade) {
     const int front = regions_.Find(GetSide(blade.face, 1)), back = regions_.Find(GetSide(blade.face, -1));
     return front != back && find(front) == find(back);
   });
+  return joinsSides ? std::nullopt : std::optional(next.size());
 }
 
-// A solid has its matter on one side of its skin. Where it would not, two neighbours were taken in the wrong order that
-// are hardly apart as far as they reach.
-void VyrSpaceRegions::KeepSidesApart(std::vector<VyrBlade>& blades, const VyrEdge& edge) {
-  if (!JoinsSides(blades)) return;
+// A solid has its matter on one side of its skin, and a region of its own. Of neighbours that are hardly apart as far
+// as they reach either may come first: several at once where solids meet round a line. The order that loses the fewest
+// regions holds.
+void VyrSpaceRegions::KeepSolidsApart(std::vector<VyrBlade>& blades, const VyrEdge& edge) {
   std::vector<std::pair<double, std::size_t>> gaps;
   for (std::size_t i = 0; i < blades.size(); ++i) {
     const VyrBlade &blade = blades[i], &next = blades[(i + 1) % blades.size()];
@@ -278,13 +279,24 @@ void VyrSpaceRegions::KeepSidesApart(std::vector<VyrBlade>& blades, const VyrEdg
                        std::min(GetDepth(*faces_[blade.face + 1], edge), GetDepth(*faces_[next.face + 1], edge));
     if (gap < VyrContactNodes::kReach * edge.GetTolerance().GetResolution()) gaps.emplace_back(gap, i);
   }
+  if (gaps.empty()) return;
   std::ranges::sort(gaps);
+  constexpr std::size_t kMostExchanges = 6;  // each one doubles the orders
+  if (gaps.size() > kMostExchanges) gaps.resize(kMostExchanges);
+  std::vector<std::vector<VyrBlade>> orders{blades};
   for (const auto& [gap, i] : gaps) {
-    std::vector<VyrBlade> changed = blades;
-    std::swap(changed[i], changed[(i + 1) % changed.size()]);
-    if (JoinsSides(changed)) continue;
-    blades = changed;
-    return;
+    for (std::size_t k = 0, count = orders.size(); k < count; ++k) {
+      std::vector<VyrBlade> changed = orders[k];
+      std::swap(changed[i], changed[(i + 1) % changed.size()]);
+      orders.push_back(std::move(changed));
+    }
+  }
+  std::optional<std::size_t> fewest;
+  for (const std::vector<VyrBlade>& order : orders) {
+    const std::optional<std::size_t> lost = CountLost(order);
+    if (!lost || (fewest && *lost >= *fewest)) continue;
+    fewest = lost;
+    blades = order;
   }
 }
 
