@@ -15,6 +15,7 @@
 #include "VyrFaceLocator.h"
 #include "VyrHybNewFaceBounding.h"
 #include "VyrMatterLocator.h"
+#include "VyrOrdersAround.h"
 #include "VyrPCurve.h"
 #include "VyrPointTree.h"
 #include "VyrScratch.h"
@@ -152,11 +153,11 @@ void JoinTouches::SortAround(Place& place) {
   for (const VyrBlade& blade : blades) place.around.push_back(uses[blade.face]);
 }
 
-// Matter and void take turns round an edge. Where they would not, two faces that lie on each other were taken in the
-// wrong order.
+// Matter and void take turns round an edge, and the faces of one solid are neighbours there. Faces that lie on each
+// other may have been taken in the wrong order, several pairs at once.
 void JoinTouches::KeepTurns(Place& place, TurnedGroups& groups) const {
-  std::vector<Place::Use>& around = place.around;
-  const auto takeTurns = [&] {
+  using Around = std::vector<Place::Use>;
+  const auto takeTurns = [&](const Around& around) {
     std::map<int, int> looks;
     for (std::size_t i = 0; i < around.size(); ++i) {
       const int face = around[i].GetFace(), look = groups.GetTurn(face) * around[i].side * (i % 2 ? -1 : 1);
@@ -164,15 +165,25 @@ void JoinTouches::KeepTurns(Place& place, TurnedGroups& groups) const {
     }
     return true;
   };
-  if (takeTurns()) return;
+  const auto countNeighbours = [&](const Around& around) {
+    int count = 0;
+    for (std::size_t i = 0; i < around.size(); ++i) {
+      count += groups.Find(around[i].GetFace()) == groups.Find(around[(i + 1) % around.size()].GetFace());
+    }
+    return count;
+  };
   const double tolerance = cells_.GetJoin().GetTolerance();
-  for (std::size_t i = 0; i < around.size(); ++i) {
-    Place::Use &use = around[i], &next = around[(i + 1) % around.size()];
-    const VyrHybNewFace &a = *use.border->GetFace(), &b = *next.border->GetFace();
-    if (!LiesOn(a, b, tolerance) && !LiesOn(b, a, tolerance)) continue;
-    std::swap(use, next);
-    if (takeTurns()) return;
-    std::swap(use, next);
+  std::vector<std::size_t> touching;
+  for (std::size_t i = 0; i < place.around.size(); ++i) {
+    const VyrHybNewFace &a = *place.around[i].border->GetFace(), &b = *place.GetNext(i).border->GetFace();
+    if (LiesOn(a, b, tolerance) || LiesOn(b, a, tolerance)) touching.push_back(i);
+  }
+  int most = -1;
+  for (const Around& around : VyrGetOrdersAround(place.around, touching)) {
+    const int count = takeTurns(around) ? countNeighbours(around) : -1;
+    if (count <= most) continue;
+    most = count;
+    place.around = around;
   }
 }
 

@@ -13,6 +13,7 @@
 #include "VyrFaceLocator.h"
 #include "VyrLoop.h"
 #include "VyrMathConstants.h"
+#include "VyrOrdersAround.h"
 #include "VyrPCurve.h"
 #include "VyrPlacesInFace.h"
 #include "VyrSurface.h"
@@ -281,18 +282,10 @@ void VyrSpaceRegions::KeepSolidsApart(std::vector<VyrBlade>& blades, const VyrEd
   }
   if (gaps.empty()) return;
   std::ranges::sort(gaps);
-  constexpr std::size_t kMostExchanges = 6;  // each one doubles the orders
-  if (gaps.size() > kMostExchanges) gaps.resize(kMostExchanges);
-  std::vector<std::vector<VyrBlade>> orders{blades};
-  for (const auto& [gap, i] : gaps) {
-    for (std::size_t k = 0, count = orders.size(); k < count; ++k) {
-      std::vector<VyrBlade> changed = orders[k];
-      std::swap(changed[i], changed[(i + 1) % changed.size()]);
-      orders.push_back(std::move(changed));
-    }
-  }
+  std::vector<std::size_t> narrowest;
+  for (const auto& [gap, i] : gaps) narrowest.push_back(i);
   std::optional<std::size_t> fewest;
-  for (const std::vector<VyrBlade>& order : orders) {
+  for (const std::vector<VyrBlade>& order : VyrGetOrdersAround(blades, narrowest)) {
     const std::optional<std::size_t> lost = CountLost(order);
     if (!lost || (fewest && *lost >= *fewest)) continue;
     fewest = lost;
