@@ -21,6 +21,8 @@
 #include "VyrFace.h"
 #include "VyrHybTrim.h"
 #include "VyrMathConstants.h"
+#include "VyrMathLine.h"
+#include "VyrMathTransformation.h"
 #include "VyrMatterLocator.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
@@ -205,10 +207,12 @@ TEST_F(JoinOfSolids, SolidsThatHaveSlippedIntoEachOtherTouch) {
 TEST_F(JoinOfSolids, BricksSideBySideStayWhole) {
   struct Brick {
     VyrMathPoint corner;
-    double x, y;
+    double x, y, turn = 0;  // round the line x = y = 10
   };
   const std::vector<Brick> cases[] = {
       {{{0, 0, 0}, 10, 10}, {{10, 3, 0}, 10, 7}},
+      {{{0, 0, 0}, 10, 10}, {{10, 3, 0}, 10, 7, 8e-4}},
+      {{{0, 0, 0}, 10, 10}, {{10, 3, 0}, 10, 7, -8e-4}},
       {{{0, 0, 0}, 10, 10},
        {{0.012, 9.988, 0.006}, 10, 10},
        {{10.008, -0.008, 0.003}, 10, 10},
@@ -224,8 +228,9 @@ TEST_F(JoinOfSolids, BricksSideBySideStayWhole) {
     SCOPED_TRACE(bricks.size());
     VyrListPtrVyrBody sheets;
     double volume = 0;
-    for (const auto& [corner, x, y] : bricks) {
-      sheets.Append(TakeApart(Keep(MakeBox(*factory_, corner, x, y, 10))));
+    for (const auto& [corner, x, y, turn] : bricks) {
+      const VyrMathTransformation lean(turn, VyrMathLine(VyrMathPoint(10, 10, 0), VyrMathVector(0, 0, 1)));
+      sheets.Append(TakeApart(Keep(MakeMoved(Keep(MakeBox(*factory_, corner, x, y, 10)), lean))));
       volume += 10 * x * y;
     }
     const std::unique_ptr<VyrHybAssemble> join =

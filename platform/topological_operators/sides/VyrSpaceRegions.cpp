@@ -272,13 +272,17 @@ std::optional<std::size_t> VyrSpaceRegions::CountLost(const std::vector<VyrBlade
 // as they reach either may come first: several at once where solids meet round a line. The order that loses the fewest
 // regions holds.
 void VyrSpaceRegions::KeepSolidsApart(std::vector<VyrBlade>& blades, const VyrEdge& edge) {
+  const bool isWrong = !CountLost(blades);
   std::vector<std::pair<double, std::size_t>> gaps;
   for (std::size_t i = 0; i < blades.size(); ++i) {
     const VyrBlade &blade = blades[i], &next = blades[(i + 1) % blades.size()];
     const double turn = next.angle - blade.angle;
-    const double gap = (turn < -VyrBlade::kSameAngle ? turn + Vyr2PI : turn) *
-                       std::min(GetDepth(*faces_[blade.face + 1], edge), GetDepth(*faces_[next.face + 1], edge));
-    if (gap < VyrContactNodes::kReach * edge.GetTolerance().GetResolution()) gaps.emplace_back(gap, i);
+    const double angle = turn < -VyrBlade::kSameAngle ? turn + Vyr2PI : turn;
+    const double gap =
+        angle * std::min(GetDepth(*faces_[blade.face + 1], edge), GetDepth(*faces_[next.face + 1], edge));
+    const bool isNarrow = gap < VyrContactNodes::kReach * edge.GetTolerance().GetResolution();
+    // Solids that were joined with a gap may lean into each other by more.
+    if (isNarrow || (isWrong && angle < VyrBlade::kSameAngle)) gaps.emplace_back(gap, i);
   }
   if (gaps.empty()) return;
   std::ranges::sort(gaps);
