@@ -390,6 +390,17 @@ TEST_F(SurfaceIntersection, APlaneAllButAlongAPipeCutsItOnBothSidesOfItsLowestLi
   }
 }
 
+// The ellipse in which they would meet is hundreds of kilometres long.
+TEST_F(SurfaceIntersection, APlaneAllButAlongAShortPipeCutsItInTwoLines) {
+  const VyrMathVector along(1 / 3.0, 2 / 3.0, 2 / 3.0), up(2 / 3.0, 1 / 3.0, -2 / 3.0);
+  const VyrMathPoint middle(30, 7, 40);
+  for (const double tilt : {2e-8, 3e-8, 5e-8, 1e-7}) {
+    const Result result = Intersect(Cylinder(middle, along, 5, 0.1), Plane(middle + up * 2, up - along * tilt));
+    EXPECT_EQ(result.curves, 2);
+    EXPECT_NEAR(result.length, 0.4, 1e-3);
+  }
+}
+
 // They touch all round the tube, and cross in two curves from the lowest place of that circle to the highest one.
 TEST_F(SurfaceIntersection, APipeCrossesTheRingThatItGoesOnFrom) {
   const struct {

@@ -62,7 +62,10 @@ public:
   double GetParam(const VyrMathPoint& point) const {
     const VyrMathVector place = curve_.frame.ToFrame(point);
     if (!curve_.isCircle) return place.GetZ();
-    const double angle = std::atan2(place.GetY() * curve_.radius, place.GetX() * curve_.across);
+    const double x = place.GetX() / curve_.radius, y = place.GetY() / curve_.across;
+    // A long ellipse mostly runs along its longer side, and places across it say little about the way there.
+    const bool runsAlong = curve_.across < curve_.radius && std::abs(y) * curve_.radius > std::abs(x) * curve_.across;
+    const double angle = runsAlong ? std::copysign(std::acos(std::clamp(x, -1.0, 1.0)), y) : std::atan2(y, x);
     return curve_.radius * (angle < 0 ? angle + Vyr2PI : angle);
   }
   // Where it crosses a plane; nothing when it lies in a parallel one.
