@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 #include <memory>
 
 #include "EdgeSets.h"
@@ -20,6 +19,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMathTransformation2D.h"
+#include "VyrNearestTurn.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
@@ -40,10 +40,6 @@ void ExtendAlongMotion(VyrSurface& surface, const VyrEdge& edge, const VyrMathTr
   if (!VyrAs<VyrCanonicalSurface>(surface.GetBasicSurface())) return;
   VyrSurLimits wanted = surface.GetLimits();
   const VyrSurParam middle = wanted.GetParam(0.5, 0.5);
-  const auto getNearest = [&](int direction, double found, double to) {
-    const double period = surface.GetPeriod(direction);
-    return period > 0 ? found - period * std::round((found - to) / period) : found;
-  };
   VyrCrvParam ends[3];
   edge.GetEndParams(ends[0], ends[1]);
   ends[2].SetParam(0.5, ends[0], ends[1]);
@@ -51,8 +47,7 @@ void ExtendAlongMotion(VyrSurface& surface, const VyrEdge& edge, const VyrMathTr
     const VyrMathPoint place = transfo * edge.GetCurve()->EvalPoint(at);
     VyrSurParam found;
     if (!surface.GetParam(place, found) || surface.EvalPoint(found).DistanceTo(place) > resolution) return;
-    wanted.AddInside(
-        {getNearest(1, found.GetU(), middle.GetU()), getNearest(2, found.GetV(), middle.GetV()), &surface});
+    wanted.AddInside(VyrGetNearestTurn(surface, found, middle));
   }
   surface.Extend(wanted);
 }

@@ -14,6 +14,7 @@
 #include "VyrFaceBorder.h"
 #include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
+#include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
 #include "VyrShellGaps.h"
@@ -269,10 +270,8 @@ VyrMathPoint2D ShellRays::MoveIntoTurn(const Chart& chart, const VyrMathPoint2D&
   if (periods[0] == 0 && periods[1] == 0) return at;
   VyrMathPoint2D low, high;
   chart.border->GetFlatBorder().GetExtremities(low, high);
-  const auto move = [](double x, double least, double greatest, double period) {
-    return period > 0 ? x + period * std::round(((least + greatest) / 2 - x) / period) : x;
-  };
-  return {move(at.GetX(), low.GetX(), high.GetX(), periods[0]), move(at.GetY(), low.GetY(), high.GetY(), periods[1])};
+  return {VyrGetNearestTurn(at.GetX(), (low.GetX() + high.GetX()) / 2, periods[0]),
+          VyrGetNearestTurn(at.GetY(), (low.GetY() + high.GetY()) / 2, periods[1])};
 }
 
 // From the border a bent way may come back over it, beside its chord.

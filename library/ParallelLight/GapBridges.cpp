@@ -18,6 +18,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrLyingLinks.h"
 #include "VyrMacroPoint.h"
+#include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -29,17 +30,6 @@
 namespace {
 
 constexpr double kStraight = 0.99;  // cosine
-
-// The parameter of a closed surface that is next to another one.
-VyrSurParam Unwind(const VyrSurface& surface, const VyrSurParam& at, const VyrSurParam& near) {
-  double uv[2] = {at.GetU(), at.GetV()};
-  const double wanted[2] = {near.GetU(), near.GetV()};
-  for (const int k : {0, 1}) {
-    const double period = surface.GetPeriod(k + 1);
-    if (period > 0) uv[k] += period * std::round((wanted[k] - uv[k]) / period);
-  }
-  return VyrSurParam(uv[0], uv[1], &surface);
-}
 
 }  // namespace
 
@@ -473,7 +463,7 @@ VyrEdge* GapBridges::Bridge(VyrBody* body, const End& from, const End& to, const
       !surface->GetParam(BringOver(face, to.point), end)) {
     return nullptr;
   }
-  end = Unwind(*surface, end, start);
+  end = VyrGetNearestTurn(*surface, end, start);
   // What hardly comes out of the gap has no edge of its own, unless a cut along the wire would miss the joined edge:
   // for that, places within two resolutions are one.
   constexpr double kLeast = 0.1;  // of the way

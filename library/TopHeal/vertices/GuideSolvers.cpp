@@ -20,6 +20,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
 #include "VyrMoveToPole.h"
+#include "VyrNearestTurn.h"
 #include "VyrPlane.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
@@ -65,11 +66,8 @@ VyrSurParam GuideSolvers::GetParamOn(VyrTopHealEdge* edge, VyrTopOpFace* face) {
 VyrSurParam GuideSolvers::GetMiddle(const VyrSurface& surface, const VyrSurParam& a, const VyrSurParam& b,
                                     double ratio) {
   // Two sides of a seam have their middle on the seam, not across the surface.
-  const auto getNear = [&](int direction, double from, double to) {
-    const double period = surface.GetPeriod(direction);
-    return period > 0 ? to - period * std::round((to - from) / period) : to;
-  };
-  const VyrSurParam near(getNear(1, a.GetU(), b.GetU()), getNear(2, a.GetV(), b.GetV()), a.GetReference());
+  const VyrSurParam near(VyrGetNearestTurn(b.GetU(), a.GetU(), surface.GetPeriod(1)),
+                         VyrGetNearestTurn(b.GetV(), a.GetV(), surface.GetPeriod(2)), a.GetReference());
   VyrSurParam middle(a);
   middle.SetParam(ratio, ratio, a, near);
   return middle;

@@ -18,6 +18,7 @@
 #include "VyrMathCircle.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
+#include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
 #include "VyrPGMExtruded.h"
 #include "VyrPLine.h"
@@ -265,8 +266,7 @@ void VyrPGMExtruder::EvalNode(const VyrPGMExtruded& face, const VyrSurface& surf
   } else {
     Locate(surface, node.point, node.x);
     for (int i = 0; before && i < 2; ++i) {
-      const double period = surface.GetPeriod(i + 1);
-      if (period > 0) node.x[i] += period * std::round((before->x[i] - node.x[i]) / period);
+      node.x[i] = VyrGetNearestTurn(node.x[i], before->x[i], surface.GetPeriod(i + 1));
     }
   }
   VyrSurDerivatives at;

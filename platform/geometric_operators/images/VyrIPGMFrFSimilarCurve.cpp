@@ -8,6 +8,7 @@
 #include "VyrMathAxis2D.h"
 #include "VyrMathConstants.h"
 #include "VyrMathTransformation2D.h"
+#include "VyrNearestTurn.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPNurbsCurve.h"
@@ -81,11 +82,8 @@ VyrPCurve* MakeImage(VyrGeoFactory& factory, const VyrPCurve& curve, const VyrMa
 
 // In the turn of a closed surface in which it lies nearest to another place.
 VyrSurParam GetNear(const VyrSurParam& param, const VyrSurParam& place, const VyrSurface& surface) {
-  const auto shift = [&surface](double t, double to, int direction) {
-    const double period = surface.GetPeriod(direction);
-    return period > 0 ? t + period * std::round((to - t) / period) : t;
-  };
-  return {shift(param.GetU(), place.GetU(), 1), shift(param.GetV(), place.GetV(), 2), param.GetReference()};
+  return {VyrGetNearestTurn(param.GetU(), place.GetU(), surface.GetPeriod(1)),
+          VyrGetNearestTurn(param.GetV(), place.GetV(), surface.GetPeriod(2)), param.GetReference()};
 }
 
 }  // namespace

@@ -1,7 +1,6 @@
 #include "VyrIntersectionTriSur.h"
 
 #include <algorithm>
-#include <cmath>
 #include <memory>
 
 #include "VyrEdgeCurve.h"
@@ -11,6 +10,7 @@
 #include "VyrGeoViews.h"
 #include "VyrIntersectionSurSurGen.h"
 #include "VyrIsMissing.h"
+#include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
 #include "VyrResultCurves.h"
 #include "VyrSurface.h"
@@ -69,9 +69,8 @@ void VyrIntersectionTriSur::AddPlace(double* x) {
   for (int i = 0; i < 3; ++i) {
     const VyrGeoRange& range = views[i]->GetRange();
     for (int k = 0; k < 2; ++k) {
-      const double period = views[i]->GetPeriod(k), low = range.low[k], high = range.high[k];
-      double at = x[2 * i + k];
-      if (period > 0) at += period * std::round((range.Middle(k) - at) / period);
+      const double low = range.low[k], high = range.high[k];
+      double at = VyrGetNearestTurn(x[2 * i + k], range.Middle(k), views[i]->GetPeriod(k));
       if (at < low - GetResolution() || at > high + GetResolution()) return;
       at = std::clamp(at, low, high);
       const bool isOnSeam = views[i]->IsWholeTurn(k) && std::min(at - low, high - at) < GetResolution();

@@ -12,6 +12,7 @@
 #include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
+#include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
 #include "VyrResultCurves.h"
 #include "VyrSolveInPlane.h"
@@ -58,11 +59,7 @@ bool IsClearOfEdges(const VyrFace* face, const VyrMathPoint& point) {
 VyrSurParam GetParamNear(const VyrSurface& surface, const VyrMathPoint& point, const VyrSurParam& near) {
   VyrSurParam at;
   surface.GetParam(point, at);
-  const auto turn = [&](int direction, double value, double other) {
-    const double period = surface.GetPeriod(direction);
-    return period > 0 ? value + period * std::round((other - value) / period) : value;
-  };
-  return {turn(1, at.GetU(), near.GetU()), turn(2, at.GetV(), near.GetV()), &surface};
+  return VyrGetNearestTurn(surface, at, near);
 }
 
 // Tells where the node is on a surface, and how its curve runs there.
