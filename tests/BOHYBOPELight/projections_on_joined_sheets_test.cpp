@@ -48,6 +48,16 @@ TEST_F(Projections, EndAtAWallAlongTheDirection) {
   }
 }
 
+// Square to a block, too, a wire that turns back outside has two images on the lid and two below it, none along the
+// edges.
+TEST_F(Projections, SquareToABlockLeaveItWhereTheWireDoes) {
+  VyrBody* const block = Keep(JoinShiftedFaces(Keep(MakeFreeShells(Keep(MakeBox(*factory_, VyrMathO, 10, 10, 10))))));
+  const VyrBody* const result = Project(Keep(MakePolyline(*factory_, {{5, 2, 40}, {12, 5, 40}, {5, 8, 40}})), block);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 4);
+  EXPECT_NEAR(MeasureLength(result), 4 * std::hypot(5, 15.0 / 7), 0.02);
+}
+
 // So are those above and below a wedge, near its tip.
 TEST_F(Projections, EndAtAWedgeAlongTheDirection) {
   const double gap = 0.005;

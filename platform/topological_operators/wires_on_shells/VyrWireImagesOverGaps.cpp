@@ -644,7 +644,7 @@ VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece,
     if (direction_ && isOnOtherLayer(to - from)) continue;
     const bool isAcross = isAtGaps && VyrIsAcrossGaps(both, from, to, true);
     // A wire that leaves the shell for a while comes back in the gap of the same border.
-    const bool isAway = isAcross && direction_ && from.DistanceTo(to) > VyrContactNodes::kReach * resolution_ &&
+    const bool isAway = isAcross && !layDown_ && from.DistanceTo(to) > VyrContactNodes::kReach * resolution_ &&
                         !IsWayInGaps(piece, next, both);
     if (!isAcross || isAway) {
       VyrListPtrVyrEdge around = FindJointsNear(next, 0);
