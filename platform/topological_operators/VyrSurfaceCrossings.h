@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "VyrContactPhase.h"
@@ -23,6 +24,8 @@ private:
   };
   struct Branch {
     VyrMathPoint GetPoint(double at) const;
+    // Whether the surfaces only touch along it.
+    bool IsTouch() const;
 
     Surfaces surfaces;
     VyrEdgeCurve* curve;
@@ -49,6 +52,13 @@ private:
   void FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes,
                     const std::vector<int>& crossings);
   void FindStops(Branch& branch) const;
+  // An edge that dips in where both surfaces touch crosses the other one on both sides of the branch: both crossings
+  // are one place, where it passes the branch.
+  void FindStopsOnTouch(Branch& branch);
+  // For a node on an edge of the operand: where that passes the branch.
+  std::optional<Stop> FindPassage(const Branch& branch, int node, int operand) const;
+  // On the same edges and faces.
+  int AddPlaceBeside(int node, const VyrMathPoint& point);
   // Of two nodes in one place one may lie beside the branch.
   void DropStopsBeside(Branch& branch) const;
   // The ends that are no stops yet. One in the gap of a joined edge belongs to the node there.

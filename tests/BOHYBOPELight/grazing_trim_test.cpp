@@ -505,6 +505,14 @@ TEST_F(GrazingTrims, AddUpWhereSectionsEndInATouch) {
   }
 }
 
+// Where the sections of the ring turn, edges that dip into the wall cross it a hundred resolutions away.
+TEST_F(GrazingTrims, TakeInARingThatTouchesTheWallOfAConeAllRoundAHairsBreadthAside) {
+  const double top = 10 + 3 * std::sqrt(2.);
+  VyrBody* const cone = Keep(MakeFreeShells(MakeCone(*factory_, AxisAt({0, 0, -5}, kX, kY), top + 5, top + 5)));
+  VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({-2e-4, 0, 0}, kX, kY), 10, 3)));
+  EXPECT_NEAR(MeasureVolume(Trim(cone, ring, 1, 1)), MeasureVolume(cone), 0.01);
+}
+
 // Between the top of the box, the ring and the rod a sliver is left, no thicker than two resolutions: the section of
 // ring and rod runs beside an edge there.
 TEST_F(GrazingTrims, LeaveASliverBesideARing) {

@@ -4,8 +4,10 @@
 #include <array>
 #include <cmath>
 #include <memory>
+#include <optional>
 #include <utility>
 
+#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
@@ -127,6 +129,19 @@ VyrMathPoint VyrSurfaceCrossings::Branch::GetPoint(double at) const {
   return curve->EvalPoint({at, curve});
 }
 
+bool VyrSurfaceCrossings::Branch::IsTouch() const {
+  VyrCrvParam middle;
+  middle.SetParam(0.5, curve->GetLimits());
+  const VyrMathPoint point = curve->EvalPoint(middle);
+  VyrMathVector normals[2];
+  for (const int k : {0, 1}) {
+    const VyrSurface* const surface = pcurves[k]->GetSurface();
+    VyrSurParam there;
+    if (!surface->GetParam(point, there) || !surface->EvalNormal(there, normals[k])) return false;
+  }
+  return (normals[0] ^ normals[1]).Norm() < kTangent;
+}
+
 bool VyrSurfaceCrossings::AreOnePlace(const Branch& branch, double a, double b) const {
   return branch.GetPoint(a).DistanceTo(branch.GetPoint(b)) < 2 * resolution_;
 }
@@ -136,6 +151,7 @@ void VyrSurfaceCrossings::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* c
   Branch branch{surfaces, curve,     {curve->GetPCurve(surfaces.first), curve->GetPCurve(surfaces.second)},
                 nodes,    crossings, {}};
   FindStops(branch);
+  FindStopsOnTouch(branch);
   DropStopsBeside(branch);
   AddEnds(branch);
   for (std::size_t i = 1; i < branch.stops.size(); ++i) AddPieceOf(branch, branch.stops[i - 1], branch.stops[i]);
@@ -164,6 +180,60 @@ void VyrSurfaceCrossings::FindStops(Branch& branch) const {
     if (!isKnown) addStops(node);
   }
   std::ranges::stable_sort(branch.stops, {}, &Stop::at);
+}
+
+void VyrSurfaceCrossings::FindStopsOnTouch(Branch& branch) {
+  if (!branch.IsTouch()) return;
+  std::vector<Stop> passages;
+  for (const int known : branch.nodes) {
+    const int node = nodes_.GetMain(known);
+    if (std::ranges::count(branch.stops, node, &Stop::node)) continue;
+    std::optional<Stop> passage = FindPassage(branch, node, 0);
+    if (!passage) passage = FindPassage(branch, node, 1);
+    if (!passage) continue;
+    const auto isThere = [&](const Stop& stop) { return AreOnePlace(branch, stop.at, passage->at); };
+    const auto same = std::ranges::find_if(passages, isThere);
+    if (same == passages.end() && std::ranges::any_of(branch.stops, isThere)) continue;
+    passage->node = same == passages.end() ? AddPlaceBeside(node, branch.GetPoint(passage->at)) : same->node;
+    nodes_.UniteFar(passage->node, node);
+    if (same == passages.end()) passages.push_back(*passage);
+  }
+  if (passages.empty()) return;
+  branch.stops.insert(branch.stops.end(), passages.begin(), passages.end());
+  std::ranges::stable_sort(branch.stops, {}, &Stop::at);
+}
+
+int VyrSurfaceCrossings::AddPlaceBeside(int node, const VyrMathPoint& point) {
+  VyrContactSide sides[2];
+  for (const int k : {0, 1}) {
+    const VyrContactSide& side = nodes_[node].sides[k];
+    sides[k] = side.edge ? operands_.MakeSide(side.edge, point, VyrFindFootOn(*side.edge, point))
+                         : operands_.MakeSide(side.face, point);
+  }
+  return nodes_.AddApart(point, sides[0], sides[1]);
+}
+
+std::optional<VyrSurfaceCrossings::Stop> VyrSurfaceCrossings::FindPassage(const Branch& branch, int node, int k) const {
+  constexpr int kTurns = 50;
+  const double far = 100 * resolution_;
+  const VyrContactSide &own = nodes_[node].sides[k], &across = nodes_[node].sides[1 - k];
+  if (!own.edge || own.vertex || across.vertex || !across.GetCell()) return std::nullopt;
+  const VyrCrvLimits limits = branch.curve->GetLimits();
+  const double low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
+  const VyrMathPoint from = nodes_[node].point;
+  VyrMathPoint onEdge = from, point = from;
+  double at = low, step = far;
+  for (int turn = 0; turn < kTurns && step > resolution_ / 100 && point.DistanceTo(from) <= far; ++turn) {
+    at = VyrFindNearest(*branch.curve, onEdge, low, high);
+    step = branch.GetPoint(at).DistanceTo(point);
+    point = branch.GetPoint(at);
+    onEdge = VyrGetFootOn(*own.edge, point);
+  }
+  const double distance = onEdge.DistanceTo(point);
+  if (point.DistanceTo(from) > far || distance > resolution_) return std::nullopt;
+  // Edges that cross do so at the node only, unless they run along each other.
+  if (across.edge && VyrGetDistanceFrom(*across.edge, onEdge) > resolution_) return std::nullopt;
+  return Stop{at, node, distance};
 }
 
 void VyrSurfaceCrossings::DropStopsBeside(Branch& branch) const {
