@@ -206,6 +206,18 @@ TEST_F(FlatBorders, ASideThatBendsBothWaysPartsTheRegionWhereItRuns) {
   }
 }
 
+// Parted ever finer, it would seem to bend in the rounding of its places.
+TEST_F(FlatBorders, APieceWithHardlyAnyLengthIsOneChord) {
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
+  const std::vector<VyrSurParam> poles{{0, 0}, {1, 2}, {3, -2}, {4, 1}};
+  const VyrPCurve* const curve = Keep(factory_->CreatePNurbsCurve(plane, 3, {0, 5}, {4, 4}, poles));
+  for (const double length : {1e-12, 1e-13, 1e-14}) {
+    VyrFlatBorder border(plane);
+    border.AddChain({{curve, 2, 2 + length}});
+    EXPECT_EQ(border.GetChains()[0]->GetChords().size(), 1u) << length;
+  }
+}
+
 // A slit whose sides have passed one another beside its tip, by less than the resolution.
 TEST_F(FlatBorders, ATipWhoseSidesCrossThrowsNoShadow) {
   VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));

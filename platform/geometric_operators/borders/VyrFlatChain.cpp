@@ -39,6 +39,11 @@ VyrMathPoint2D FindTurn(const VyrFlatChain::Piece& piece, double from, double to
   return at;
 }
 
+// Places so close to each other are lost in rounding: parts between them would bend and turn for ever.
+bool AreOnePlace(const VyrMathPoint2D& start, const VyrMathPoint2D& middle, const VyrMathPoint2D& end, double small) {
+  return (middle - start).Norm() <= small && (end - start).Norm() <= small;
+}
+
 }  // namespace
 
 VyrMathPoint2D VyrFlatChain::Piece::Eval(double t, VyrMathVector2D* derivative) const {
@@ -376,7 +381,8 @@ void VyrFlatChain::Flatten(int piece, double from, const Place& start, double to
   const double atStart = getSine(start), atEnd = getSine(end);
   const double bendsBothWays = atStart * atEnd > 0 ? std::max(std::abs(atStart), std::abs(atEnd)) : 0;
   isFlat = isFlat && bendsBothWays <= kStraight;
-  if (isFlat || depth >= kDeepest) {
+  const bool isPoint = AreOnePlace(start.at, centre.at, end.at, surface_->GetTolerance().GetSmallLength());
+  if (isFlat || isPoint || depth >= kDeepest) {
     chords_.push_back({piece, false, from, to, start.at, end.at, 2 * sag + (kNearEnd + bendsBothWays) * length});
     return;
   }
@@ -436,6 +442,7 @@ double VyrFlatChain::MeasureBow(int piece, double from, const VyrMathPoint2D& st
   }
   if ((way - (end - start)).Norm() <= exactness) return twice;
   const VyrMathPoint2D between = EvalPlace(piece, middle).at;
+  if (AreOnePlace(start, between, end, surface_->GetTolerance().GetSmallLength())) return 0;
   return ((between - start) ^ (end - between)) + MeasureBow(piece, from, start, middle, between, exactness) +
          MeasureBow(piece, middle, between, to, end, exactness);
 }
