@@ -119,9 +119,16 @@ std::unique_ptr<VyrKroEdgeTess> VyrEdgeCuts::Cut(VyrEdge* edge) {
   std::vector<VyrMathPoint> points{settle(first->GetMathPoint(), *first)};
   std::vector<VyrCrvParam> params{VyrCrvParam(places.front(), curve)};
   std::vector<bool> mayGo{false};
+  // What lies between a vertex and its new place has gone.
+  const auto isPassed = [&](const VyrMathPoint& point, const VyrVertex* vertex) {
+    const VyrMathPoint* const corner = fitting_ ? fitting_->FindCorner(vertex) : nullptr;
+    const VyrMathPoint place = vertex->GetMathPoint();
+    return corner && point.DistanceTo(place) <= corner->DistanceTo(place) + resolution;
+  };
   for (std::size_t i = 1; i + 1 < places.size(); ++i) {
     const VyrCrvParam at(places[i], curve);
     const VyrMathPoint onCurve = curve->EvalPoint(at), point = settle(onCurve, *edge);
+    if (isPassed(onCurve, first) || isPassed(onCurve, last)) continue;
     if (std::min(point.DistanceTo(points.back()), point.DistanceTo(end)) <= resolution) continue;
     points.push_back(point);
     params.push_back(at);

@@ -150,6 +150,9 @@ private:
 
   // Whether a point is what becomes of another one on a border edge.
   bool IsOn(const VyrEdge& edge, const VyrCrvParam& at, const VyrMathPoint& point) const {
+    for (const VyrVertex* const vertex : {edge.GetStartVertex(), edge.GetEndVertex()}) {
+      if (const VyrMathPoint* const corner = into_.FindCorner(vertex); corner && *corner == point) return true;
+    }
     const VyrMathPoint place = edge.GetCurve()->EvalPoint(at);
     const double distance = place.DistanceTo(point);
     return distance <= reach_ || (distance <= into_.room_ && into_.Settle(place, edge).DistanceTo(point) <= reach_);
@@ -174,7 +177,8 @@ private:
     }
     const double length = way.Norm(), fromEnd = std::min(at, 1 - at) * length;
     const VyrMathPoint place = start + way * at;
-    return fromEnd > reach_ && IsOn(edge, VyrFindFootOn(edge, place), place);
+    const auto isOn = [&](const VyrMathPoint& point) { return IsOn(edge, VyrFindFootOn(edge, point), point); };
+    return fromEnd > reach_ && isOn(place) && !(isOn(start) && isOn(end));
   }
 
   VyrFittingSides& into_;
@@ -188,6 +192,9 @@ private:
 // The nearest point on all planes there, as far as these are not one.
 VyrMathPoint VyrFittingSides::Settle(const VyrMathPoint& point, const VyrCell& cell) const {
   constexpr double kLeastSine = 0.2, kMostRooms = 3, kNearCorner = 2;
+  if (cell.GetDimension() == 0) {
+    if (const VyrMathPoint* const corner = FindCorner(static_cast<const VyrVertex*>(&cell))) return *corner;
+  }
   const double reach = kShareOfResolution * body_->GetTolerance().GetResolution();
   std::vector<VyrMathVector> normals;  // square to each other
   VyrMathVector way;
@@ -252,6 +259,7 @@ VyrFittingSides::VyrFittingSides(const VyrBody& exact, const VyrBody& triangles,
     return true;
   });
   for (int i = 0; i < own->GetNbFaces(); ++i) FindCover(*own->GetFace(i), near[i]);
+  FindCorners();
   for (int i = 0; i < own->GetNbFaces(); ++i) {
     if (near[i].Size()) Reader(*this, *own->GetFace(i)).Read(near[i]);
   }
@@ -317,6 +325,43 @@ void VyrFittingSides::FindCover(const VyrFace& face, const VyrListPtrVyrCell& ne
     triangle->GetBoundingBox(boxes.emplace_back());
   }
   if (!triangles.empty()) covers_[&face] = {std::move(triangles), VyrBoxTree(boxes)};
+}
+
+// Where a round face just touches an edge, all places along that are the same corner as far as they lie on all faces
+// there but for the resolution.
+void VyrFittingSides::FindCorners() {
+  constexpr int kLeastFaces = 3;
+  if (covers_.empty()) return;
+  const double resolution = body_->GetTolerance().GetResolution();
+  for (const VyrVertex* const vertex : VyrCellsOf<VyrVertex>(body_)) {
+    const VyrListPtrVyrCell faces = GetFacesAt(*vertex, body_);
+    if (faces.Size() < kLeastFaces) continue;
+    const VyrMathPoint place = vertex->GetMathPoint();
+    double least = resolution;
+    for (const VyrCell* const face : faces) {
+      const auto cover = covers_.find(static_cast<const VyrFace*>(face));
+      if (cover == covers_.end()) continue;
+      const double reach = std::sqrt(resolution * cover->first->GetLooseBox().GetSize().Norm());
+      for (const int i : cover->second.tree.Find({place, place}, reach)) {
+        for (const VyrVertex* const corner : VyrCellsOf<VyrVertex>(cover->second.triangles[i])) {
+          const VyrMathPoint there = corner->GetMathPoint();
+          if (there.DistanceTo(place) > reach) continue;
+          double distance = 0;
+          for (const VyrCell* const around : faces) {
+            distance = std::max(distance, GetDistance(*static_cast<const VyrFace*>(around)->GetSurface(), there));
+          }
+          if (distance >= least) continue;
+          least = distance;
+          corners_[vertex] = there;
+        }
+      }
+    }
+  }
+}
+
+const VyrMathPoint* VyrFittingSides::FindCorner(const VyrVertex* vertex) const {
+  const auto found = corners_.find(vertex);
+  return found == corners_.end() ? nullptr : &found->second;
 }
 
 const std::vector<double>& VyrFittingSides::GetCuts(const VyrEdge* edge) const {

@@ -19,6 +19,9 @@ public:
   // Where a point on a cell comes to lie: on the triangles that stand for faces there, and on the other faces.
   VyrMathPoint Settle(const VyrMathPoint& point, const VyrCell& cell) const;
 
+  // Another place of a vertex, where the triangles have the same corner; null when it stays.
+  const VyrMathPoint* FindCorner(const VyrVertex* vertex) const;
+
   // Parameters on its curve, in rising order.
   const std::vector<double>& GetCuts(const VyrEdge* edge) const;
   // Both ends of a corner by itself are one.
@@ -40,10 +43,12 @@ private:
 
   void AddContacts();
   void FindCover(const VyrFace& face, const VyrListPtrVyrCell& near);
+  void FindCorners();
 
   const VyrBody* body_;
   double room_;
   std::unordered_map<const VyrFace*, Cover> covers_;
+  std::unordered_map<const VyrVertex*, VyrMathPoint> corners_;
   std::unordered_map<const VyrEdge*, std::vector<double>> cuts_;
   std::unordered_map<const VyrFace*, std::vector<Side>> sides_;
 };

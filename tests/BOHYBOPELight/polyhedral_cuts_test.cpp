@@ -48,6 +48,21 @@ protected:
     const VyrTessSettings settings(0.1, VyrMathInfinite, VyrPIBY4);
     return isPolyhedral ? Keep(VyrCreatePolyBody(factory_, &data_, exact, settings)) : exact;
   }
+  VyrBody* MakePrism(const std::vector<VyrMathPoint2D>& corners, double level, double height) {
+    VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane({0, 0, level}, kX, kY));
+    std::vector<VyrPCurve*> sides;
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+      const VyrMathPoint2D &from = corners[i], &to = corners[(i + 1) % corners.size()];
+      sides.push_back(factory_->CreatePLine(floor, {from.GetX(), from.GetY(), floor}, {to.GetX(), to.GetY(), floor}));
+    }
+    const std::unique_ptr<VyrTopSkin> skin(
+        VyrCreateTopSkin(factory_, &data_, floor, static_cast<int>(sides.size()), sides.data(), nullptr, nullptr));
+    skin->Run();
+    VyrPrismBasic prism(factory_, &data_, Keep(skin->GetResult()), kZ, 0, height);
+    prism.SetSurfacicResult(0);
+    prism.Run();
+    return Keep(prism.GetResult());
+  }
   VyrBody* Trim(VyrBody* first, VyrBody* second, VyrHybSelectionMode side) {
     const std::unique_ptr<VyrHybTrim> trim(
         VyrCreateTopTrimShell(factory_, NewData(), first, second, side, NO_EXTRAPOLATION));
@@ -123,20 +138,7 @@ TEST_F(PolyhedralCuts, CutANotchBelowAPin) {
 // One crossing of the ledge's border with the wall is taken for that with the diagonal of the wall, which comes by
 // there. From that on the wall has the corner at the origin on its edge.
 TEST_F(PolyhedralCuts, ALedgeBesideAWallHasNoTip) {
-  VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane({0, 0, -1}, kX, kY));
-  const std::vector<VyrSurParam> corners = {{-1, -0.5, floor}, {1, -0.5, floor},      {1, -0.04, floor},
-                                            {0, 0, floor},     {-0.15, 0.002, floor}, {-0.5, -0.01, floor}};
-  std::vector<VyrPCurve*> sides;
-  for (std::size_t i = 0; i < corners.size(); ++i) {
-    sides.push_back(factory_->CreatePLine(floor, corners[i], corners[(i + 1) % corners.size()]));
-  }
-  const std::unique_ptr<VyrTopSkin> skin(
-      VyrCreateTopSkin(factory_, &data_, floor, static_cast<int>(sides.size()), sides.data(), nullptr, nullptr));
-  skin->Run();
-  VyrPrismBasic prism(factory_, &data_, Keep(skin->GetResult()), kZ, 0, 1);
-  prism.SetSurfacicResult(0);
-  prism.Run();
-  VyrBody* const ledge = Keep(prism.GetResult());
+  VyrBody* const ledge = MakePrism({{-1, -0.5}, {1, -0.5}, {1, -0.04}, {0, 0}, {-0.15, 0.002}, {-0.5, -0.01}}, -1, 1);
   ledge->MarkPolyhedral();
   VyrBody* const wall = Make(
       [](VyrGeoFactory& f) {
@@ -243,6 +245,26 @@ TEST_F(PinsInTheirHoles, TakeADowelThroughABore) {
       Trim(bored, makePin({-4, 0, kHeight / 2}, turned(kY, kZ, 1), kX, kBore, 8), NEGATIVE_NEGATIVE_SIDE);
   EXPECT_EQ(FindFaults(full), "");
   EXPECT_NEAR(MeasureVolume(full), 100 * kHeight, 0.1);
+}
+
+// A bore just touches the edge of a dovetail. There both parts have a corner, each its own one, within the resolution
+// of the round wall.
+TEST_F(PinsInTheirHoles, TouchAnEdge) {
+  constexpr double kHeight = 10, kRadius = 4;
+  VyrBody* const whole = Keep(MakeFreeShells(MakeBox(*factory_, {-10, -8, 0}, 30, 16, kHeight)));
+  VyrBody* const tail =
+      MakePrism({{-10, -8}, {10, -8}, {10, -3}, {15, -4}, {15, 4}, {10, 3}, {10, 8}, {-10, 8}}, 0, kHeight);
+  VyrBody* const socket = Keep(VyrCreatePolyBody(factory_, &data_, Trim(whole, tail, NEGATIVE_POSITIVE_SIDE),
+                                                 VyrTessSettings(0.05, VyrMathInfinite, VyrPIBY4)));
+  for (const double turn : {0.9, 1.8}) {
+    const VyrMathVector x = kY * std::cos(turn) + kZ * std::sin(turn);
+    VyrBody* const dowel =
+        Keep(MakeFreeShells(MakeCylinder(*factory_, {{0, 0, kHeight / 2}, x, kX ^ x, kX}, kRadius, 18)));
+    VyrBody* const both = Trim(Trim(tail, dowel, NEGATIVE_POSITIVE_SIDE), Trim(socket, dowel, NEGATIVE_POSITIVE_SIDE),
+                               NEGATIVE_NEGATIVE_SIDE);
+    EXPECT_EQ(FindFaults(both), "") << turn;
+    EXPECT_NEAR(MeasureVolume(both), 30 * 16 * kHeight - 18 * VyrPI * kRadius * kRadius, 1);
+  }
 }
 
 // A pipe that comes through the wall of a wider one touches it at its bottom: the border of the wall passes there
