@@ -3,11 +3,13 @@
 #include <vector>
 
 #include "VyrBlade.h"
+#include "VyrFaceLayers.h"
 #include "VyrForward.h"
 #include "VyrMathPoint.h"
 #include "VyrMathVector.h"
 #include "VyrMatterLocator.h"
 #include "VyrSurParam.h"
+#include "VyrTagTable.h"
 #include "VyrUnitedSets.h"
 
 // The regions of space that faces bound together. The faces share their edges, in any number and sense. Each connected
@@ -56,10 +58,14 @@ private:
   static int GetSide(int face, int sense) { return 2 * face + (sense == 1 ? 0 : 1); }
   static int GetBack(int side) { return side ^ 1; }
 
+  std::vector<VyrFaceLayers::Around> GetBorder(int face) const;
+
   VyrUnitedSets regions_;  // of the sides
   VyrListPtrVyrFace faces_;
+  VyrTagMap<int> numbers_;  // of the faces, from 1
   bool areClosed_;
   std::vector<Other> others_;
+  VyrFaceLayers layers_;
   std::vector<Skin> skins_;
   mutable std::optional<VyrMatterLocator> all_;  // once a point was asked for
 };

@@ -19,11 +19,13 @@ private:
   struct Skin {
     std::vector<VyrMatterLocator::Skin> faces;
     VyrMathBox box;
-    bool looksInside;     // the normals do
+    int look = 0;         // of the normals: 1 inside, -1 outside, 0 where they enclose nothing
     bool isOuter = true;  // matter lies inside
   };
   // The skins of a closed shell: one, but for faces that meet more than two at an edge.
   static std::vector<Skin> GetSkins(const VyrShell* shell);
+  // Those that matter does not fill: an even number of faces parts them from what is around all.
+  static void DropVoids(std::vector<Skin>& skins);
   // Tells which skins are outer ones, and answers for each the cavities in its matter.
   static std::vector<std::vector<int>> Nest(std::vector<Skin>& skins);
   VyrShell* MakeShell(VyrBody* into, const std::vector<VyrMatterLocator::Skin>& faces, int location, bool turned) const;

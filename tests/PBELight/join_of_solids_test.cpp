@@ -242,6 +242,48 @@ TEST_F(JoinOfSolids, BricksSideBySideStayWhole) {
   }
 }
 
+// Walls that lie on each other are told apart by what leaves them: the same one belongs to a solid at all its edges.
+// What lies between solids is none, whether it has room or not.
+TEST_F(JoinOfSolids, PartsThatFillABlockStayWhole) {
+  const auto box = [this](const VyrMathPoint& from, const VyrMathPoint& to) {
+    const VyrMathVector size = to - from;
+    return Keep(MakeBox(*factory_, from, size.GetX(), size.GetY(), size.GetZ()));
+  };
+  const auto cup = [this](VyrBody* block) {
+    VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), 4)));
+    return Trim(Keep(MakeFreeShells(block)), ball, NEGATIVE_POSITIVE_SIDE);
+  };
+  const struct {
+    const char* name;
+    std::vector<VyrBody*> parts;
+  } rows[] = {
+      {"two on a third one", {box({0, 0, 0}, {39, 36, 3}), box({0, 0, 3}, {39, 9, 12}), box({0, 9, 3}, {39, 36, 12})}},
+      {"four round a hole, and lids",
+       {box({0, 0, 0}, {6, 4, 5}), box({6, 0, 0}, {10, 6, 5}), box({4, 6, 0}, {10, 10, 5}), box({0, 4, 0}, {4, 10, 5}),
+        box({0, 0, -3}, {10, 10, 0}), box({0, 0, 5}, {10, 10, 8})}},
+      {"a ball between two cups",
+       {cup(MakeBox(*factory_, {-7, -7, -7}, 14, 14, 7)), cup(MakeBox(*factory_, {-7, -7, 0}, 14, 14, 7)),
+        Keep(MakeSphere(*factory_, VyrMathAxis(), 4))}}};
+  for (const auto& row : rows) {
+    VyrListPtrVyrBody sheets;
+    double volume = 0;
+    for (VyrBody* const part : row.parts) {
+      volume += MeasureVolume(part);
+      sheets.Append(TakeApart(part));
+    }
+    for (const bool isTurned : {false, true}) {
+      SCOPED_TRACE(std::string(row.name) + (isTurned ? ", the last one first" : ""));
+      if (isTurned) std::reverse(sheets.begin(), sheets.end());
+      const std::unique_ptr<VyrHybAssemble> join =
+          MakeJoin(sheets, 0.001, [](VyrHybAssemble& one) { one.SetVolumeCreationMode(1); });
+      join->Run();
+      const VyrBody* const joined = Keep(join->GetResult());
+      EXPECT_EQ(joined->GetNbCells(3), static_cast<int>(row.parts.size()));
+      EXPECT_NEAR(MeasureVolume(joined), volume, 1e-6 * volume);
+    }
+  }
+}
+
 // Near the line along which a round hole touches the side of its plate, the border of the lid has two vertices, which
 // only short edges bring together.
 TEST_F(JoinOfSolids, AHoleThatTouchesTheSideOfItsPlate) {

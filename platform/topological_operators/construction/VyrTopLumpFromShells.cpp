@@ -55,9 +55,9 @@ int VyrTopLumpFromShells::RunOperator() {
   for (std::size_t i = 0; i < skins.size(); ++i) {
     if (!skins[i].isOuter) continue;
     VyrVolume* const volume = result->CreateVolume();
-    volume->AddDomain(MakeShell(result, skins[i].faces, 1, !skins[i].looksInside));
+    volume->AddDomain(MakeShell(result, skins[i].faces, 1, skins[i].look == -1));
     for (const int cavity : cavities[i]) {
-      volume->AddDomain(MakeShell(result, skins[cavity].faces, -1, skins[cavity].looksInside));
+      volume->AddDomain(MakeShell(result, skins[cavity].faces, -1, skins[cavity].look == 1));
     }
     lump->AddCell(volume);
   }
@@ -78,39 +78,23 @@ std::vector<VyrTopLumpFromShells::Skin> VyrTopLumpFromShells::GetSkins(const Vyr
     if (outside == 0) return {};  // sheets that lie on one another enclose nothing
     VyrMathBox box;
     shell->GetBoundingBox(box);
-    return {{faces, box, outside == 1}};
+    return {{faces, box, outside}};
   }
 
   VyrListPtrVyrFace all;
-  std::unordered_map<const VyrFace*, short> senses;
-  for (const auto& [face, sense] : GetFaces(shell)) {
-    all.Append(face);
-    senses[face] = sense;
-  }
+  for (const auto& [face, sense] : GetFaces(shell)) all.Append(face);
   const VyrSpaceRegions regions(all, true);
-  // How the faces of the shell look at a region: 1 into it, -1 away from it, 0 both ways.
-  const auto getLook = [&senses](const VyrSpaceRegions::Skin& region) {
-    const auto look = [&](const VyrSpaceRegions::Side& side) { return side.sense * senses[side.face]; };
-    const int first = look(region.front());
-    return std::ranges::all_of(region, [&](const auto& side) { return look(side) == first; }) ? first : 0;
-  };
   std::vector<Skin> skins;
-  std::vector<int> looks;
-  int outside = 0;
   for (const VyrSpaceRegions::Skin& region : regions.GetSkins()) {
-    Skin skin{{}, {}, true};
+    Skin& skin = skins.emplace_back();
     for (const VyrSpaceRegions::Side& side : region) {
       skin.faces.push_back({side.face, side.sense});
       VyrMathBox part;
       if (side.face->GetBoundingBox(part)) skin.box.AddInside(part);
     }
-    // The normals look into the region: those of the one around all look outwards.
-    if (VyrMatterLocator(skin.faces).TryToLookFromAfar() == 1) {
-      skins.push_back(skin);
-      looks.push_back(getLook(region));
-    } else {
-      outside = getLook(region);
-    }
+    // The normals look into the region: those of the one around all look outwards. Between faces that lie on each other
+    // there is none.
+    skin.look = VyrMatterLocator(skin.faces).TryToLookFromAfar();
   }
   // Matter and void take turns where no wall parts two solids. A void may touch what is around the shell.
   const auto hasSides = [&](const VyrCell* edge) {
@@ -121,11 +105,32 @@ std::vector<VyrTopLumpFromShells::Skin> VyrTopLumpFromShells::GetSkins(const Vyr
     };
     return (around.Size() + std::ranges::count_if(around, isInside)) % 2 == 0;
   };
-  if (outside != 0 && std::ranges::all_of(edges, hasSides)) {
-    std::size_t i = 0;
-    std::erase_if(skins, [&](const Skin&) { return looks[i++] == outside; });
-  }
+  if (std::ranges::all_of(edges, hasSides)) DropVoids(skins);
+  std::erase_if(skins, [](const Skin& skin) { return skin.look != 1; });
   return skins;
+}
+
+void VyrTopLumpFromShells::DropVoids(std::vector<Skin>& skins) {
+  std::unordered_map<const VyrFace*, std::vector<Skin*>> beside;
+  Skin* outside = nullptr;
+  for (Skin& skin : skins) {
+    for (const VyrMatterLocator::Skin& side : skin.faces) beside[side.face].push_back(&skin);
+    // Between faces that lie on each other it may look like the one around all, too.
+    if (skin.look == -1 && (!outside || skin.box.Volume() > outside->box.Volume())) outside = &skin;
+  }
+  if (!outside) return;
+  std::unordered_map<const Skin*, bool> areVoid{{outside, true}};
+  std::vector<Skin*> known{outside};
+  for (std::size_t i = 0; i < known.size(); ++i) {
+    for (const VyrMatterLocator::Skin& side : known[i]->faces) {
+      for (Skin* const next : beside[side.face]) {
+        if (areVoid.emplace(next, !areVoid[known[i]]).second) known.push_back(next);
+      }
+    }
+  }
+  for (Skin* const skin : known) {
+    if (areVoid[skin]) skin->look = 0;
+  }
 }
 
 std::vector<std::vector<int>> VyrTopLumpFromShells::Nest(std::vector<Skin>& skins) {
@@ -136,7 +141,7 @@ std::vector<std::vector<int>> VyrTopLumpFromShells::Nest(std::vector<Skin>& skin
   const auto isAround = [&](int outer, const Skin& inner) {
     if (!locators[outer]) {
       std::vector<VyrMatterLocator::Skin> faces = skins[outer].faces;
-      for (VyrMatterLocator::Skin& face : faces) face.sense *= skins[outer].looksInside ? 1 : -1;
+      for (VyrMatterLocator::Skin& face : faces) face.sense *= skins[outer].look;
       locators[outer].emplace(std::move(faces));
     }
     return locators[outer]->Locate(inner.faces) == -1;

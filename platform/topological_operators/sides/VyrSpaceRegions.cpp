@@ -76,7 +76,11 @@ std::vector<const VyrEdge*> FindLoose(const std::vector<const VyrEdge*>& edges) 
 }  // namespace
 
 VyrSpaceRegions::VyrSpaceRegions(const VyrListPtrVyrFace& faces, bool areClosed)
-    : regions_(2 * faces.Size()), faces_(faces), areClosed_(areClosed) {
+    : regions_(2 * faces.Size()),
+      faces_(faces),
+      areClosed_(areClosed),
+      layers_([this](int face) -> const VyrFace& { return *faces_[face + 1]; },
+              [this](int face) { return GetBorder(face); }) {
   // Most edges hold two faces: their sides join without a look at the shape.
   for (VyrEdge* const edge : JoinAcrossPlainEdges()) others_.push_back({edge, {}, false});
   if (!others_.empty()) {
@@ -130,13 +134,12 @@ std::vector<VyrEdge*> VyrSpaceRegions::JoinAcrossPlainEdges() {
 void VyrSpaceRegions::FindUsesOfOthers() {
   VyrTagMap<int> places;
   for (std::size_t i = 0; i < others_.size(); ++i) places[others_[i].edge->GetTag()] = static_cast<int>(i + 1);
-  VyrTagMap<int> numbers;
-  for (int i = 0; i < faces_.Size(); ++i) numbers[faces_[i + 1]->GetTag()] = i + 1;
+  for (int i = 0; i < faces_.Size(); ++i) numbers_[faces_[i + 1]->GetTag()] = i + 1;
   std::set<int> around;
   for (const Other& other : others_) {
     VyrListPtrVyrCell bounded;
     other.edge->GetBoundedCells(nullptr, bounded);
-    for (const VyrCell* const face : bounded) around.insert(numbers.Get(face->GetTag()));
+    for (const VyrCell* const face : bounded) around.insert(numbers_.Get(face->GetTag()));
   }
   around.erase(0);
   for (const int number : around) {
@@ -150,7 +153,7 @@ void VyrSpaceRegions::FindUsesOfOthers() {
     VyrListPtrVyrCell supports;
     other.edge->GetLyingOnCells(nullptr, supports);
     for (const VyrCell* const support : supports) {
-      const int number = numbers.Get(support->GetTag());
+      const int number = numbers_.Get(support->GetTag());
       if (!number || other.edge->IsBounding(support)) continue;
       const VyrPCurve* const pcurve =
           other.edge->GetCurve()->GetPCurve(static_cast<const VyrFace*>(support)->GetSurface());
@@ -287,7 +290,16 @@ void VyrSpaceRegions::KeepSolidsApart(std::vector<VyrBlade>& blades, const VyrEd
   if (gaps.empty()) return;
   std::ranges::sort(gaps);
   std::vector<std::size_t> narrowest;
-  for (const auto& [gap, i] : gaps) narrowest.push_back(i);
+  for (const auto& [gap, i] : gaps) {
+    VyrBlade &blade = blades[i], &next = blades[(i + 1) % blades.size()];
+    // Cuts leave one face where two lay on each other.
+    const int order = areClosed_ ? layers_.Compare(blade, next) : 0;
+    if (order == 0) {
+      narrowest.push_back(i);
+      continue;
+    }
+    if (order < 0) std::swap(blade, next);
+  }
   std::optional<std::size_t> fewest;
   for (const std::vector<VyrBlade>& order : VyrGetOrdersAround(blades, narrowest)) {
     const std::optional<std::size_t> lost = CountLost(order);
@@ -295,6 +307,41 @@ void VyrSpaceRegions::KeepSolidsApart(std::vector<VyrBlade>& blades, const VyrEd
     fewest = lost;
     blades = order;
   }
+}
+
+std::vector<VyrFaceLayers::Around> VyrSpaceRegions::GetBorder(int face) const {
+  std::vector<VyrFaceLayers::Around> border;
+  const VyrFace* const own = faces_[face + 1];
+  for (const VyrBorderUse& use : VyrFaceBorder::Get(own)->GetUses()) {
+    if (!use.edge || std::abs(use.side) != 1) continue;
+    VyrListPtrVyrCell bounded;
+    use.edge->GetBoundedCells(nullptr, bounded);
+    for (const double ratio : {0.5, 0.1, 0.9}) {
+      VyrCrvParam place;
+      place.SetParam(ratio, use.edge->GetLimits());
+      VyrMathVector along;
+      if (!use.edge->GetTangent(place, along)) continue;
+      along.Normalize();
+      VyrFaceLayers::Around around;
+      const auto add = [&](const VyrCell* cell) {
+        const auto* const at = static_cast<const VyrFace*>(cell);
+        const int number = numbers_.Get(at->GetTag()) - 1;
+        const short side = use.edge->GetSideInFace(at);
+        const VyrPCurve* const pcurve = use.edge->GetPCurve(at);
+        VyrMathVector normal;
+        if (number < 0 || std::abs(side) != 1 || !pcurve) return;
+        const VyrSurParam on = pcurve->EvalSurParam(use.edge->GetCurve()->ConvertParam(place, pcurve));
+        if (at->EvalNormal(on, normal)) around.emplace_back(number, side, *at->GetSurface(), on, normal, along);
+      };
+      add(own);
+      if (around.empty()) continue;
+      for (const VyrCell* const cell : bounded) {
+        if (cell != own) add(cell);
+      }
+      border.push_back(std::move(around));
+    }
+  }
+  return border;
 }
 
 bool VyrSpaceRegions::GetPointBeside(const Skin& skin, VyrMathPoint& point) const {
