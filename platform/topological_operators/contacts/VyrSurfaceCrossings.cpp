@@ -130,16 +130,19 @@ VyrMathPoint VyrSurfaceCrossings::Branch::GetPoint(double at) const {
 }
 
 bool VyrSurfaceCrossings::Branch::IsTouch() const {
-  VyrCrvParam middle;
-  middle.SetParam(0.5, curve->GetLimits());
-  const VyrMathPoint point = curve->EvalPoint(middle);
-  VyrMathVector normals[2];
-  for (const int k : {0, 1}) {
-    const VyrSurface* const surface = pcurves[k]->GetSurface();
-    VyrSurParam there;
-    if (!surface->GetParam(point, there) || !surface->EvalNormal(there, normals[k])) return false;
-  }
-  return (normals[0] ^ normals[1]).Norm() < kTangent;
+  // A narrow loop turns back where the surfaces touch, too.
+  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
+    VyrCrvParam at;
+    at.SetParam(ratio, curve->GetLimits());
+    const VyrMathPoint point = curve->EvalPoint(at);
+    VyrMathVector normals[2];
+    for (const int k : {0, 1}) {
+      const VyrSurface* const surface = pcurves[k]->GetSurface();
+      VyrSurParam there;
+      if (!surface->GetParam(point, there) || !surface->EvalNormal(there, normals[k])) return false;
+    }
+    return (normals[0] ^ normals[1]).Norm() < kTangent;
+  });
 }
 
 bool VyrSurfaceCrossings::AreOnePlace(const Branch& branch, double a, double b) const {
