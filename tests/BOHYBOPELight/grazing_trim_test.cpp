@@ -360,6 +360,17 @@ TEST_F(GrazingTrims, PutABallBackAHairsBreadthBesideItsPlace) {
   EXPECT_NEAR(MeasureVolume(filled), MeasureVolume(Trim(plate, ball, 1, 1)), 0.01);
 }
 
+// Both walls of the groove are all but in those of the ring: only their rims tell which of them stay.
+TEST_F(GrazingTrims, LeaveAGrooveAsItIsWhereItsRingLiesAHairsBreadthAside) {
+  VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {-15, -15, -5}, 30, 30, 5)));
+  const auto makeHalfRing = [&](const VyrMathVector& aside) {
+    VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt(VyrMathPoint() + aside, kX, kY), 10, 2)));
+    return Trim(plate, ring, -1, -1);
+  };
+  VyrBody* const groove = Trim(plate, makeHalfRing({}), 1, -1);
+  EXPECT_NEAR(MeasureVolume(Trim(groove, makeHalfRing({0, -2.4e-4, 0}), 1, -1)), MeasureVolume(groove), 0.01);
+}
+
 class RoundedEdges : public CutTest {
 protected:
   static constexpr double kRadius = 5, kLength = 20, kVolume = kLength * 30 * 20;

@@ -146,20 +146,20 @@ public:
   }
 
   void PlaceRest() {
-    std::vector<std::pair<VyrDomainCuts::Pack*, int>> narrow;
+    std::vector<std::pair<VyrDomainCuts::Pack*, const Cuts*>> narrow;
     for (const Cuts& cuts : all_) {
       for (VyrDomainCuts::Pack& pack : cuts.ofShell->GetPacks()) {
         const bool isTold = pack.position != VyrSideUnknown && !(pack.isDoubtful && trim_.AreClosed());
-        if (!isTold && !FindSide(cuts, pack)) narrow.emplace_back(&pack, cuts.operand);
+        if (!isTold && !FindSide(cuts, pack)) narrow.emplace_back(&pack, &cuts);
       }
     }
-    for (const auto& [pack, operand] : narrow) PlaceByBorder(*pack, operand);
+    for (const auto& [pack, cuts] : narrow) PlaceByBorder(*pack, *cuts);
   }
   // A region may lie on the other body where that has more in one piece, which lies beside this one as a whole.
   void PlaceCommonByBorder() {
     for (const Cuts& cuts : all_) {
       for (VyrDomainCuts::Pack& pack : cuts.ofShell->GetPacks()) {
-        if (pack.position == 0 && cuts.ofShell->IsPartedOff(pack)) PlaceByBorder(pack, cuts.operand);
+        if (pack.position == 0 && cuts.ofShell->IsPartedOff(pack)) PlaceByBorder(pack, cuts);
       }
     }
   }
@@ -186,14 +186,23 @@ private:
     pack.position = told;
     return true;
   }
-  void PlaceByBorder(VyrDomainCuts::Pack& pack, int operand) const {
+  void PlaceByBorder(VyrDomainCuts::Pack& pack, const Cuts& cuts) const {
     pack.position = VyrSideUnknown;  // the border is judged without it
     int balance = 0;
     for (const VyrCell* const barrier : pack.barriers) {
-      if (barrier->GetDimension() == 1) balance += IsOpenAt(barrier) ? 1 : -1;
+      if (barrier->GetDimension() == 1 && !IsOpenQuestion(barrier, pack, cuts)) balance += IsOpenAt(barrier) ? 1 : -1;
     }
-    const short side = trim_.GetSide(operand);
+    const short side = trim_.GetSide(cuts.operand);
     pack.position = balance > 0 ? side : static_cast<short>(-side);
+  }
+  // Whether the shell goes on there to a pack that has no place yet, either.
+  bool IsOpenQuestion(const VyrCell* barrier, const VyrDomainCuts::Pack& own, const Cuts& cuts) const {
+    VyrListPtrVyrCell faces;
+    barrier->GetBoundedCells(nullptr, faces);
+    return std::ranges::any_of(faces, [&](const VyrCell* face) {
+      const VyrDomainCuts::Pack* const pack = cuts.ofShell->FindPack(face);
+      return pack && pack != &own && pack->position == VyrSideUnknown;
+    });
   }
   bool IsOpenAt(const VyrCell* barrier) const {
     VyrListPtrVyrCell faces;
