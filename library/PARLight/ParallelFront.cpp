@@ -7,9 +7,11 @@
 #include "LevelLines.h"
 #include "NearFaces.h"
 #include "ParallelChecks.h"
+#include "PlanarSupports.h"
 #include "PrimitiveFactories.h"
 #include "SharpTips.h"
 #include "ShellFront.h"
+#include "TracedNodes.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
@@ -165,14 +167,18 @@ bool MakesSharpCorners(VyrExtrapolParallelTool& tool) {
   return kind == VyrExtrapolTangency || kind == VyrExtrapolThickWireStraight;
 }
 
-// Along all of its lines but those about corners of the wire.
+// Along all of its lines. Those about corners may be arcs in the place of tips, and on bent shells the ways to a tip
+// are not quite the same ones.
 bool RunsAlongFront(const VyrBody& wires, const ShellFront& front, const std::vector<FrontWires::Chain>& chains,
                     double tolerance) {
+  constexpr double kToTip = 0.1;  // of the line's length
   const WirePlaces places(&wires);
   return std::ranges::all_of(chains, [&](const FrontWires::Chain& chain) {
     return std::ranges::all_of(chain.pieces, [&](const FrontWires::Piece& piece) {
-      const VyrMathPoint& middle = piece.nodes[piece.nodes.size() / 2].point;
-      return front.GetOrigins(piece.family).Size() > 1 || places.FindWay(middle).length <= tolerance;
+      const bool isAboutCorner = front.GetOrigins(piece.family).Size() > 1;
+      if (isAboutCorner && front.IsRounded()) return true;
+      const double room = tolerance + (isAboutCorner ? kToTip * MeasureLength(piece.nodes) : 0);
+      return places.FindWay(piece.nodes[piece.nodes.size() / 2].point).length <= room;
     });
   });
 }
@@ -189,11 +195,13 @@ void PutTips(std::vector<FrontWires::Chain>& chains, const SharpTips& tips) {
   for (FrontWires::Chain& chain : chains) tips.Put(chain);
 }
 
-// Makes them the parallel; `report` tells the journal from where the edges of each come. False when one is no whole
-// wire.
+using Test = std::function<bool(const VyrBody&)>;
+
+// Makes them the parallel; `report` tells the journal from where the edges of each come, or is false for one to leave
+// out. False when one is no whole wire, or all together are not sound.
 template <class Report>
-bool TakeChains(VyrParallelRun& run, const ShellRays& rays, const std::vector<FrontWires::Chain>& chains,
-                Report report) {
+bool TakeChains(VyrParallelRun& run, const ShellRays& rays, const std::vector<FrontWires::Chain>& chains, Report report,
+                const Test& areSound = {}) {
   if (chains.empty() || !std::ranges::all_of(chains, &FrontWires::Chain::isWhole)) return false;
   VyrSoftwareConfiguration* const configuration = run.data.GetSoftwareConfiguration();
   VyrTopData silent(configuration);
@@ -202,13 +210,27 @@ bool TakeChains(VyrParallelRun& run, const ShellRays& rays, const std::vector<Fr
   for (const FrontWires::Chain& chain : chains) {
     const VyrScratch<VyrBody> wire(run.factory, MakeWire(run.factory, silent, rays, chain, run.support));
     if (!wire.Get()) return false;
-    report(wire.Get(), chain, *journal);
+    if (!report(wire.Get(), chain, *journal)) continue;
     wires.Get()->AddDomain(wire.Get()->GetDomain(1), 3);
   }
+  if (areSound && !areSound(*wires.Get())) return false;
   if (run.relimited) run.factory->Remove(run.relimited);
   run.relimited = wires.Keep();
   if (run.journal) run.journal->InsertJournal(journal.get());
   return true;
+}
+
+// A line that crosses the wire is nearer to it all along.
+bool TakeFront(VyrParallelRun& run, const ShellFront& front, const std::vector<FrontWires::Chain>& chains,
+               const Test& crossesWire, const Test& areSound = {}) {
+  return TakeChains(
+      run, front.GetRays(), chains,
+      [&](const VyrBody* line, const FrontWires::Chain& chain, VyrKroJournalList& journal) {
+        if (front.IsOfOpenWire() && crossesWire(*line)) return false;
+        ReportOrigins(line, chain, front, journal);
+        return true;
+      },
+      areSound);
 }
 
 }  // namespace
@@ -287,6 +309,7 @@ bool VyrTopParallelCx2::TraceLevel(VyrParallelRun& run) {
                           middle.SetParam(0.5, edge->GetLimits());
                           journal.ReportCreation({places.FindWay(edge->GetCurve()->EvalPoint(middle)).edge}, edge);
                         }
+                        return true;
                       });
   } catch (const VyrError& error) {
     VyrRemoveLocated(error);
@@ -303,6 +326,7 @@ bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
     if (!SpanFront(run, *guide, onlyOverFolds) || (onlyOverFolds && !TellsAllOverFolds(run, *guide))) return false;
     const ShellFront& front = run.front->front;
     const ShellRays& rays = front.GetRays();
+    const auto crossesWire = [&](const VyrBody& line) { return TestCrossingWithWorkingWire(line.GetDomain(1)) == 0; };
     FrontWires left(support_, front, distance);
     std::vector<FrontWires::Chain> chains = left.Find();
     if ((onlyOverFolds || run.isSwept) && left.IsAllSwept()) {
@@ -320,13 +344,36 @@ bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
       const std::vector<VyrMathPoint> places = GetPlaces(ShellFront::FindCorners(support_, *guide, run.side), true);
       PutTips(chains, {rays, places, distance, run.resolution, isFree, false});
     }
-    return TakeChains(run, rays, chains,
-                      [&](const VyrBody* wire, const FrontWires::Chain& chain, VyrKroJournalList& journal) {
-                        ReportOrigins(wire, chain, front, journal);
-                      });
+    return TakeFront(run, front, chains, crossesWire);
   } catch (const VyrError& error) {
     VyrRemoveLocated(error);
     return false;
+  }
+}
+
+void VyrTopParallelCx2::TraceOpenCorners(VyrParallelRun& run) {
+  const VyrWire* const guide = GetGuideToTrace(run);
+  if (!guide || extrapolationTool_->GetExtrapInfo() != VyrExtrapolTangency ||
+      (distanceTool_->MeasuresInSpace() && !VyrIsShellOnOnePlane(support_))) {
+    return;
+  }
+  try {
+    if (!SpanFront(run, *guide, false)) return;
+    const ShellFront& front = run.front->front;
+    const auto crossesWire = [&](const VyrBody& line) { return TestCrossingWithWorkingWire(line.GetDomain(1)) == 0; };
+    FrontWires left(support_, front, std::abs(run.greatestDistance));
+    const std::vector<FrontWires::Chain> chains = left.Find();
+    if (RunsAlongFront(*run.relimited, front, chains, left.GetSlack())) return;
+    // The front of a wire on a side without room runs out of it on the other one.
+    const auto areSound = [&](const VyrBody& wires) {
+      constexpr int kSteps = 10;
+      return VyrCountEndsInside(&wires, support_) <= VyrCountEndsInside(run.relimited, support_) &&
+             !(distanceTool_->MeasuresInSpace() &&
+               WirePlaces(guide).HasNearer(&wires, std::abs(run.greatestDistance) - left.GetSlack(), kSteps));
+    };
+    TakeFront(run, front, chains, crossesWire, areSound);
+  } catch (const VyrError& error) {
+    VyrRemoveLocated(error);
   }
 }
 

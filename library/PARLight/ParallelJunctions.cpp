@@ -473,6 +473,7 @@ void VyrTopParallelCx2::AddPartsBetweenBorders(VyrParallelRun& run) {
   const int last = wire_->GetDomain(1)->IsClosed() ? count : count - 1;
   for (int rank = 1, mapping = 0; rank <= last; mapping += run.g1Wires->GetDomain(rank++)->GetNbCells()) {
     if (isJoined[rank]) continue;
+    run.hasOpenCorner = true;
     VyrG1Parallel part = run.MakePiece(rank, mapping);
     const VyrScratch<VyrBody> next(run.factory, run.factory->CreateBody());
     next.Get()->AddDomain(run.g1Wires->GetDomain(rank % count + 1), 3);

@@ -164,12 +164,12 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
   } else {
     TrimParallels(run);
   }
-  // Of a piece beyond the border the shell may still hold the way to its tip.
-  const bool lacksPiece = static_cast<int>(run.parallels.size()) < run.g1Wires->GetNbDomains();
-  const bool mayLackTip =
-      lacksPiece && !distanceTool_->MeasuresInSpace() && extrapolationTool_->GetExtrapInfo() == VyrExtrapolTangency;
-  bool isWhole = CheckEndsInSpace(run) && !run.isParted && !mayLackTip && HasNoOpenEnds(run);
-  if (run.relimited && (!isWhole || LeadsTooNear(run)) && !MayLieApart(run)) isWhole |= TraceFront(run, false);
+  bool isWhole = CheckEndsInSpace(run) && !run.isParted && HasNoOpenEnds(run);
+  if (run.relimited && (!isWhole || LeadsTooNear(run)) && !MayLieApart(run) && TraceFront(run, false)) {
+    isWhole = true;
+  } else if (run.relimited && run.hasOpenCorner) {
+    TraceOpenCorners(run);
+  }
   if (run.relimited && !isWhole) Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");
   RefuseWrongResult(run);
   TakeResult(run);

@@ -114,7 +114,7 @@ int GetWay(const VyrTraceNode& a, const VyrTraceNode& b) {
   return atA > 0 && atB > 0 ? 1 : atA < 0 && atB < 0 ? -1 : 0;
 }
 
-// There the straight ways on from both sides of a corner need not meet.
+// There the straight ways on from both sides of a corner need not meet. None leads over a free border.
 bool LiesOnRoundEdge(VyrVertex* vertex, VyrBody* shell) {
   VyrListPtrVyrCell carriers, edges;
   vertex->GetLyingOnCells(shell, carriers);
@@ -122,9 +122,9 @@ bool LiesOnRoundEdge(VyrVertex* vertex, VyrBody* shell) {
     edges.Append(carrier);
     if (carrier->GetDimension() == 0) carrier->GetBoundedCells(shell, edges);
   }
-  return std::ranges::any_of(edges, [](VyrCell* cell) {
+  return std::ranges::any_of(edges, [&](VyrCell* cell) {
     const auto* const edge = VyrAs<VyrEdge>(cell);
-    return edge && !edge->GetCurve()->IsStraight();
+    return edge && edge->GetNbBoundedCells(shell) > 1 && !edge->GetCurve()->IsStraight();
   });
 }
 

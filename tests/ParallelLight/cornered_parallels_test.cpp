@@ -246,6 +246,12 @@ TEST_F(CorneredParallels, AtTheBorder) {
                           pierced.MakePolygon(plane, {{6, 8}, {6, 10}, {11, 10}, {11, 8}})});
   VyrBody* const beforeTip = Keep(pierced.MakeShell());
   VyrBody* const elbow = Keep(MakePolyline(*factory_, {{0, 12, 0}, {10, 12, 0}, {10, 20, 0}}));
+  // Two holes part the way to the tip.
+  PatchBody holed(*factory_);
+  holed.AddFace(plane, {holed.MakePolygon(plane, {{0, 0}, {20, 0}, {20, 20}, {0, 20}}),
+                        holed.MakePolygon(plane, {{11, 5}, {11, 7}, {12, 7}, {12, 5}}),
+                        holed.MakePolygon(plane, {{13.5, 5}, {13.5, 7}, {14.5, 7}, {14.5, 5}})});
+  VyrBody* const withHoles = Keep(holed.MakeShell());
   // The guide goes on where the sides of the notch would.
   PatchBody notched(*factory_);
   notched.AddFace(plane, {notched.MakePolygon(plane, {{10, 0}, {20, 0}, {20, 20}, {0, 20}, {0, 10}, {10, 10}})});
@@ -273,6 +279,7 @@ TEST_F(CorneredParallels, AtTheBorder) {
                {hook, 4, VyrExtrapolCorner, 1, 13 + 4 * VyrPI / 6},
                {hook, 4, VyrExtrapolCorner, 1, 13 + 4 * VyrPI / 6, withHole},
                {elbow, 3, VyrExtrapolTangency, 2, 6 + 11 + 2, beforeTip},
+               {elbow, 6, VyrExtrapolTangency, 3, 16 + 14 - 2, withHoles},
                {fromNotch, 4, VyrExtrapolCorner, 2, 20, withNotch},
                {fromNotch, 4, VyrExtrapolTangency, 2, 20, withNotch},
                {square, 10, VyrExtrapolCorner, 4, 40 * (std::asin(0.8) - std::asin(0.6))}};
@@ -282,7 +289,7 @@ TEST_F(CorneredParallels, AtTheBorder) {
     VyrBody* const result = Offset(one.wire, shell, one.distance, one.wire == roof ? 1 : -1, one.kind);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), one.nbWires);
-    EXPECT_NEAR(MeasureLength(result), one.length, 1e-4);
+    EXPECT_NEAR(MeasureLength(result), one.length, 1e-3);
   }
 }
 

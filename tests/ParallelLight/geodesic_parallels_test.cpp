@@ -232,11 +232,20 @@ public:
   }
   // Over all three, there or back.
   VyrListPtrVyrCurve MakeLine(double across, short sense) const {
+    return MakeLine({-sense * kSize, across}, {sense * kSize, across});
+  }
+  // Straight when the sheet is laid out flat.
+  VyrListPtrVyrCurve MakeLine(const VyrSurParam& from, const VyrSurParam& to) const {
     VyrListPtrVyrCurve line;
-    for (int i = sense > 0 ? 0 : 2; i >= 0 && i <= 2; i += sense) {
-      VyrSurParam from(ends_[i].first, across), to(ends_[i].second, across);
-      if (sense < 0) std::swap(from, to);
-      line.Append(surfaces_[i]->GetFactory()->CreatePLine(surfaces_[i], from, to));
+    const bool isBack = to.GetU() < from.GetU();
+    for (int k = 0; k < 3; ++k) {
+      const int i = isBack ? 2 - k : k;
+      const auto clip = [&](const VyrSurParam& end) {
+        const double u = std::clamp(end.GetU(), ends_[i].first, ends_[i].second);
+        return VyrSurParam(u, from.GetV() + (to.GetV() - from.GetV()) * (u - from.GetU()) / (to.GetU() - from.GetU()));
+      };
+      const VyrSurParam start = clip(from), end = clip(to);
+      if (start.GetU() != end.GetU()) line.Append(surfaces_[i]->GetFactory()->CreatePLine(surfaces_[i], start, end));
     }
     return line;
   }
@@ -268,19 +277,21 @@ TEST_F(GeodesicParallel, GoesOnBehindAWindow) {
 TEST_F(GeodesicParallel, KeepsTheTipOfAPieceBeyondTheBorder) {
   constexpr double kDistance = 9.6;
   const VyrMathPoint corners[] = {{57.3, 42.7, 0}, {53.8, 48.7, 0}, {48.4, 45.8, 0}, {53.5, 40, 0}};
-  BentSheet sheet(*factory_);
-  VyrBody* const shell = Keep(sheet.Make({}));
-  VyrBody* const line = Keep(MakePolyline(*factory_, {std::begin(corners), std::end(corners)}));
-  const VyrBody* const result = Offset(LayDown(line, shell, 0.001), shell, kDistance, -1);
-  ASSERT_TRUE(result);
-  ASSERT_EQ(result->GetNbDomains(), 2);
   VyrMathVector along = corners[1] - corners[0];
   along.Normalize();
   const VyrMathPoint start = corners[0] + VyrMathVector(along.GetY(), -along.GetX(), 0) * kDistance;
   const double toSide = (BentSheet::kSize - start.GetX()) / along.GetX(),
                toTop = (BentSheet::kSize - start.GetY()) / along.GetY();
-  const double lengths[] = {MeasureLength(result->GetDomain(1)), MeasureLength(result->GetDomain(2))};
-  EXPECT_NEAR(std::min(lengths[0], lengths[1]), toTop - toSide, 1e-2);
+  BentSheet sheet(*factory_);
+  VyrBody* const flat = MakeSheet(*factory_, {0, 0, 0}, {BentSheet::kSize, 0, 0}, {0, BentSheet::kSize, 0});
+  for (VyrBody* const shell : {Keep(sheet.Make({})), Keep(flat)}) {
+    VyrBody* const line = Keep(MakePolyline(*factory_, {std::begin(corners), std::end(corners)}));
+    const VyrBody* const result = Offset(LayDown(line, shell, 0.001), shell, kDistance, -1);
+    ASSERT_TRUE(result);
+    ASSERT_EQ(result->GetNbDomains(), 2);
+    const double lengths[] = {MeasureLength(result->GetDomain(1)), MeasureLength(result->GetDomain(2))};
+    EXPECT_NEAR(std::min(lengths[0], lengths[1]), toTop - toSide, 1e-2);
+  }
 }
 
 // Both lines that meet in a corner of the inset come there from behind a window.
@@ -346,7 +357,13 @@ TEST_F(GeodesicParallel, OfAWindowBesideTheBorder) {
     const char* what;
     std::vector<VyrSurParam> window;
     double distance, length;  // on both sides
+    std::map<int, std::vector<VyrSurParam>> others = {};
   } cases[] = {{"a side", {{-12, 4}, {-12, 8}, {-8, 8}, {-8, 4}}, 10, 24 + 2 * 18},
+               {"a side, and another window the way to a tip",
+                {{-12, 4}, {-12, 8}, {-8, 8}, {-8, 4}},
+                14,
+                32 + 2 * 22 - 2 * 2,
+                {{2, {{4, 10}, {4, 12}, {8, 12}, {8, 14}, {4, 14}, {4, 16}, {10, 16}, {10, 10}}}}},
                {"a side and the tip opposite",
                 {{-10, 38.5}, {-10 - std::sqrt(3), 41.5}, {-10 + std::sqrt(3), 41.5}},
                 20,
@@ -354,10 +371,13 @@ TEST_F(GeodesicParallel, OfAWindowBesideTheBorder) {
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
     BentSheet sheet(*factory_);
-    VyrBody* const shell = Keep(sheet.Make({{1, one.window}}));
+    auto windows = one.others;
+    windows[1] = one.window;
+    VyrBody* const shell = Keep(sheet.Make(windows));
     VyrListPtrVyrCurve border;
     for (VyrEdge* const edge : CellsOf<VyrEdge>(shell)) {
-      if (edge->GetLength() < 5) border.Append(edge->GetCurve());
+      const bool isBent = edge->GetStartVertex()->GetMathPoint().GetZ() < 0;
+      if (edge->GetLength() < 5 && isBent) border.Append(edge->GetCurve());
     }
     VyrBody* const guide = Keep(MakeWireBody(*factory_, border));
     double length = 0;
@@ -445,6 +465,17 @@ TEST_F(GeodesicParallel, LeavesNothingWhereAllIsNearer) {
   VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-9, -7, -40}, 18, 14, 40)));
   VyrBody* const line = Keep(MakePolyline(*factory_, {{-3, 3, 0}, {3, -3, 0}}));
   for (const short side : {1, -1}) EXPECT_EQ(Offset(line, block, 19, side, VyrExtrapolCorner), nullptr);
+}
+
+// Inside an angle the parallel of one side crosses the other one.
+TEST_F(GeodesicParallel, LeavesNothingBeyondTheWire) {
+  BentSheet sheet(*factory_, 1.8);
+  VyrBody* const shell = Keep(sheet.Make({{2, {{16.9, 1}, {16.9, 50}, {58, 50}, {58, 1}}}}));
+  VyrListPtrVyrCurve angle = sheet.MakeLine({6.76, 19.96}, {12.19, 6.87});
+  angle.Append(sheet.MakeLine({12.19, 6.87}, {-5.2, 15.09}));
+  VyrBody* const guide = Keep(MakeWireBody(*factory_, angle));
+  for (const int corners : {VyrExtrapolTangency, VyrExtrapolCorner})
+    EXPECT_FALSE(Offset(guide, shell, 11.41, -1, corners));
 }
 
 // The first edge is short and comes from the border: its own parallel has no room, and that of the next one must stay
