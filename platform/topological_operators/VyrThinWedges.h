@@ -3,13 +3,14 @@
 #include <vector>
 
 #include "VyrContactPhase.h"
+#include "VyrDetours.h"
 
 // Where faces of both operands touch all but exactly, as roundings do with the flat faces beside them, a hair's breadth
 // decides where their crossings run and end. Here they run along the edges of the touch and end in its corners: what
 // would lie between is a wedge thinner than the resolution.
 class VyrThinWedges : VyrContactPhase {
 public:
-  explicit VyrThinWedges(VyrContacts& contacts) : VyrContactPhase(contacts) {}
+  explicit VyrThinWedges(VyrContacts& contacts) : VyrContactPhase(contacts), detours_(contacts) {}
 
   void Close();
   // Crossings whose ends became one with nodes beside them lead to these: an edge that ends beside its vertex would
@@ -17,16 +18,10 @@ public:
   void EndAtNodes();
 
 private:
-  // A new way for the last part of a piece, to another node.
-  struct Detour {
-    int piece, end, to;
-    double from;  // where it leaves the piece
-    VyrEdgeCurve* curve;
-  };
   // Of a wedge: the crossing on its one side goes, with what led from there to the edge on the other side.
   struct Closing {
     std::vector<int> dropped;
-    std::vector<Detour> detours;
+    std::vector<VyrDetours::Detour> detours;
   };
 
   // Where a ball reaches out of a flat face by less than the resolution, round a corner that both operands have there.
@@ -36,6 +31,8 @@ private:
   bool IsCapThin(const Piece& crossing, int corner) const;
 
   void CloseBesideEdges();
+  // Which nothing else has.
+  void GiveUpEndsOf(const Piece& crossing, const Piece& edge);
   // Whether both faces lie nearly along each other there.
   bool IsFlat(const Piece& crossing) const;
   // A piece along an edge where one of both faces ends, and goes on in one that lies on the other operand; null for
@@ -49,15 +46,14 @@ private:
   // None where something that ends at the crossing can't be led to the edge.
   std::optional<Closing> FindClosing(int crossing, const Piece& edge) const;
 
-  // Past where edges of both operands cross that have not parted since their corner.
+  // Where an edge that lies all but along the other operand parts from it, a hair's breadth decides how far from their
+  // corner: what ends there leads to the corner.
   void LeadToCorners();
-  int FindCornerBefore(int node) const;
-  // Where the edge of an open end has something else; -1 for none close by.
-  int FindNextOnEdge(int node, const std::vector<VyrFewList<int>>& around) const;
+  // In whose border the node lies, the nearest one first.
+  std::vector<int> FindCornersNear(int node) const;
+  // None where something that ends at the node leads elsewhere.
+  std::optional<Closing> FindWayTo(int corner, int node, const std::vector<VyrFewList<int>>& around) const;
+  void Take(const Closing& closing);
 
-  // None where no way there lies on both faces.
-  std::optional<Detour> FindDetour(int piece, int end, int to) const;
-  void Take(const Detour& detour);
-  // A node at which nothing ends any more, for another one that may have been given up before.
-  void GiveUp(int node, int other);
+  VyrDetours detours_;
 };

@@ -427,13 +427,16 @@ TEST_F(RoundedEdges, TakeAChipBackAndLoseItAgainAHairsBreadthAside) {
   const VyrMathVector cases[][4] = {
       {{8.7e-5, 0, 4.6e-5}, {6.5e-5, 0, 0}, {2.1e-4, 7.9e-5, -3.3e-5}, {8.2e-5, -7.1e-5, 2.4e-5}},
       {{-1.3e-4, 2.7e-5, 7.7e-5}, {5e-4, -8.8e-5, 0}, {-2.2e-4, -1.7e-5, 0}, {-2e-4, -3.9e-4, -8.3e-6}},
-      {{-3.3e-5, 4.9e-6, 2.4e-6}, {0, -7e-6, -4.2e-5}, {2.5e-6, -1.6e-4, 0}, {3.4e-5, 0, 0}}};
+      {{-3.3e-5, 4.9e-6, 2.4e-6}, {0, -7e-6, -4.2e-5}, {2.5e-6, -1.6e-4, 0}, {3.4e-5, 0, 0}},
+      {{-4.8e-6, 5e-5, 3.2e-5}, {-4.9e-6, -1.1e-5, 0}, {2.3e-5, -8.7e-6, -2.1e-4}, {3.9e-6, -5.2e-5, 5.4e-5}},
+      {{0, 8.2e-5, 3.3e-4}, {0, 5.6e-5, -1.2e-6}, {-6.2e-5, 0, 1.5e-5}, {-3.8e-5, 0, 4.6e-4}}};
   for (const auto& asides : cases) {
     SCOPED_TRACE(asides[0].GetX());
     VyrBody* const once = Trim(block_, MakeChip(kY, 30, asides[0]), 1, -1);
     VyrBody* const rounded = Trim(once, MakeChip(kX, kLength, asides[1]), 1, -1);
     VyrBody* const back = Trim(rounded, MakeChip(kY, 30, asides[2]), 1, 1);
     VyrBody* const again = Trim(back, MakeChip(kY, 30, asides[3]), 1, -1);
+    EXPECT_EQ(rounded->GetNbCells(0), 11);
     EXPECT_EQ(FindFaults(back), "");
     EXPECT_EQ(FindFaults(again), "");
     EXPECT_NEAR(MeasureVolume(back), kVolume - kChip * kLength + corner, 0.3);

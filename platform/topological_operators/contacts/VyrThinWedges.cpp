@@ -6,21 +6,34 @@
 #include <map>
 #include <utility>
 
-#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
-#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
-#include "VyrFaceBorder.h"
-#include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
-#include "VyrResultCurves.h"
-#include "VyrSolveInPlane.h"
 #include "VyrSurface.h"
-#include "VyrTolerance.h"
 #include "VyrVertex.h"
 
 namespace {
+
+bool IsBetweenFaces(const VyrContactPiece& piece) {
+  return std::ranges::all_of(piece.supports, [](const VyrCell* cell) { return cell->GetDimension() == 2; });
+}
+
+bool IsOnEdges(const VyrContactNode& node) {
+  return std::ranges::all_of(node.sides, [](const VyrContactSide& side) { return side.vertex || side.edge; });
+}
+
+// Whether one place on an operand is in the border of what the other one lies in, or as far inside.
+bool IsCornerOf(const VyrContactSide& corner, const VyrContactSide& side) {
+  const VyrCell *const there = corner.GetCell(), *const own = side.GetCell();
+  return there && own && (there == own || there->IsBounding(own));
+}
+
+// Also on one operand only.
+bool IsCornerOf(const VyrContactNode& corner, const VyrContactNode& node) {
+  return IsCornerOf(corner.sides[0], node.sides[0]) && IsCornerOf(corner.sides[1], node.sides[1]) &&
+         (corner.sides[0].GetCell() != node.sides[0].GetCell() || corner.sides[1].GetCell() != node.sides[1].GetCell());
+}
 
 // In resolutions: from a crossing to what it all but touches, and from its end to a corner.
 constexpr double kFarthest = 1000, kFarthestCorner = 100;
@@ -43,32 +56,6 @@ bool RunAlongEachOther(const VyrContactPiece& piece, double at, const VyrContact
   way.Normalize();
   next.Normalize();
   return std::abs(way * next) > kAlong;
-}
-
-// So far that no later cut takes it for a place on one.
-bool IsClearOfEdges(const VyrFace* face, const VyrMathPoint& point) {
-  const double room = 2 * VyrContactNodes::kReach * face->GetTolerance().GetResolution();
-  const auto border = VyrFaceBorder::Get(face);
-  return std::ranges::none_of(border->FindUsesNear({point, point}, room), [&](int use) {
-    const VyrEdge* const edge = border->GetUses()[use].edge;
-    return edge && VyrGetDistanceFrom(*edge, point) < room;
-  });
-}
-
-// In the turn of another place.
-VyrSurParam GetParamNear(const VyrSurface& surface, const VyrMathPoint& point, const VyrSurParam& near) {
-  VyrSurParam at;
-  surface.GetParam(point, at);
-  return VyrGetNearestTurn(surface, at, near);
-}
-
-// Tells where the node is on a surface, and how its curve runs there.
-void Lay(const VyrSurface& surface, const VyrSurParam& at, int first, VyrTraceNode& node) {
-  VyrMathVector du, dv;
-  surface.EvalFirstDerivatives(at, du, dv);
-  node.x[first] = at.GetU();
-  node.x[first + 1] = at.GetV();
-  VyrSolveInPlane(du, dv, node.tangent, node.dx[first], node.dx[first + 1]);
 }
 
 }  // namespace
@@ -105,7 +92,7 @@ void VyrThinWedges::DropCaps() {
     for (const int i : ring) {
       for (const int node : pieces_[i].nodes) {
         for (const int one : around[node]) pieces_[one].isDropped = true;
-        GiveUp(node, corner);
+        detours_.GiveUp(node, corner);
       }
     }
   }
@@ -144,85 +131,101 @@ void VyrThinWedges::CloseBesideEdges() {
     if (!edge) continue;
     const std::optional<Closing> closing = FindClosing(i, *edge);
     if (!closing) continue;
-    for (const int one : closing->dropped) pieces_[one].isDropped = true;
-    for (const Detour& detour : closing->detours) Take(detour);
+    Take(*closing);
+    GiveUpEndsOf(pieces_[i], *edge);
+  }
+}
+
+void VyrThinWedges::GiveUpEndsOf(const Piece& crossing, const Piece& edge) {
+  for (const int node : crossing.nodes) {
+    const auto endsThere = [&](const Piece& one) { return !one.isDropped && std::ranges::count(one.nodes, node) > 0; };
+    if (std::ranges::any_of(pieces_, endsThere)) continue;
+    const auto getDistance = [&](int end) { return nodes_[end].point.DistanceTo(nodes_[node].point); };
+    const int nearest = *std::ranges::min_element(edge.nodes, {}, getDistance);
+    if (getDistance(nearest) < kFarthestCorner * resolution_) detours_.GiveUp(node, nearest);
   }
 }
 
 void VyrThinWedges::LeadToCorners() {
-  const std::vector<VyrFewList<int>> around = pieces_.FindAtNodes();
+  std::vector<VyrFewList<int>> around = pieces_.FindAtNodes();
   for (int node = 0; node < static_cast<int>(around.size()); ++node) {
-    int corner = around[node].empty() ? -1 : FindCornerBefore(node);
-    if (corner < 0 && around[node].size() == 1) corner = FindNextOnEdge(node, around);
-    if (corner < 0) continue;
-    // Along the edges there may be pieces back to the corner.
-    const auto leadsBack = [&](int i) { return std::ranges::count(pieces_[i].nodes, corner) > 0; };
-    const auto leadsOn = [&](int i) { return !leadsBack(i); };
-    const auto piece = std::ranges::find_if(around[node], leadsOn);
-    if (std::ranges::count_if(around[node], leadsOn) != 1 || pieces_[*piece].branches <= 0) continue;
-    const std::optional<Detour> detour = FindDetour(*piece, pieces_[*piece].nodes[1] == node, corner);
-    if (!detour) continue;
-    for (const int i : around[node]) pieces_[i].isDropped = pieces_[i].isDropped || leadsBack(i);
-    Take(*detour);
+    if (around[node].empty() || nodes_[node].main >= 0) continue;
+    for (const int corner : FindCornersNear(node)) {
+      if (around[corner].empty()) continue;
+      const std::optional<Closing> closing = FindWayTo(corner, node, around);
+      if (!closing) continue;
+      Take(*closing);
+      detours_.GiveUp(node, corner);
+      around = pieces_.FindAtNodes();
+      break;
+    }
   }
+}
+
+std::vector<int> VyrThinWedges::FindCornersNear(int node) const {
+  const VyrContactNode& own = nodes_[node];
+  std::vector<int> corners;
+  for (const int k : {0, 1}) {
+    if (own.sides[k].vertex || !own.sides[k].edge) continue;
+    for (const int other : nodes_.FindAlong(k, *own.sides[k].edge)) {
+      if (other != node && nodes_[other].main < 0 && IsOnEdges(nodes_[other]) && IsCornerOf(nodes_[other], own) &&
+          nodes_[other].point.DistanceTo(own.point) < kFarthestCorner * resolution_) {
+        corners.push_back(other);
+      }
+    }
+  }
+  std::ranges::stable_sort(corners, {}, [&](int other) { return nodes_[other].point.DistanceTo(own.point); });
+  return corners;
+}
+
+std::optional<VyrThinWedges::Closing> VyrThinWedges::FindWayTo(int corner, int node,
+                                                               const std::vector<VyrFewList<int>>& around) const {
+  constexpr double kFarthestAround = 3;  // in distances between both nodes
+  const double apart = nodes_[node].point.DistanceTo(nodes_[corner].point);
+  Closing closing;
+  for (const int i : around[node]) {
+    const Piece& piece = pieces_[i];
+    if (piece.nodes[0] == piece.nodes[1]) return std::nullopt;
+    if (std::ranges::count(piece.nodes, corner)) {
+      if (piece.GetLength() > std::max(kFarthestAround * apart, resolution_)) return std::nullopt;
+      closing.dropped.push_back(i);
+      continue;
+    }
+    // Both sides of a strip are no corner.
+    const auto isOtherSide = [&](int other) {
+      return pieces_[other].branches > 0 && std::ranges::equal(pieces_[other].supports, piece.supports);
+    };
+    if (std::ranges::any_of(around[corner], isOtherSide)) return std::nullopt;
+    const std::optional<VyrDetours::Detour> detour = detours_.Find(i, piece.nodes[1] == node, corner);
+    if (!detour) return std::nullopt;
+    closing.detours.push_back(*detour);
+  }
+  return closing;
+}
+
+void VyrThinWedges::Take(const Closing& closing) {
+  for (const int one : closing.dropped) pieces_[one].isDropped = true;
+  for (const VyrDetours::Detour& detour : closing.detours) detours_.Take(detour);
 }
 
 void VyrThinWedges::EndAtNodes() {
   if (operands_.HasGaps()) return;
-  const auto isOnEdge = [](const VyrContactSide& side) { return side.vertex || side.edge; };
   const int count = static_cast<int>(pieces_.size());
   for (int i = 0; i < count; ++i) {
     for (const int end : {0, 1}) {
       const int node = pieces_[i].nodes[end];
-      if (pieces_[i].isDropped || pieces_[i].branches <= 0 || !std::ranges::all_of(nodes_[node].sides, isOnEdge) ||
+      if (pieces_[i].isDropped || pieces_[i].branches <= 0 || !IsOnEdges(nodes_[node]) ||
           pieces_[i].GetEnd(node).DistanceTo(nodes_[node].point) < resolution_) {
         continue;
       }
-      if (const std::optional<Detour> detour = FindDetour(i, end, node)) Take(*detour);
+      if (const std::optional<VyrDetours::Detour> detour = detours_.Find(i, end, node)) detours_.Take(*detour);
     }
   }
-}
-
-int VyrThinWedges::FindNextOnEdge(int node, const std::vector<VyrFewList<int>>& around) const {
-  const VyrContactNode& own = nodes_[node];
-  if (operands_.IsOnFreeBorder(own)) return -1;
-  int nearest = -1;
-  double reach = kFarthestCorner * resolution_;
-  for (const int k : {0, 1}) {
-    if (own.sides[k].vertex || !own.sides[k].edge) continue;
-    for (const int other : nodes_.FindAlong(k, *own.sides[k].edge)) {
-      const double distance = nodes_[other].point.DistanceTo(own.point);
-      if (other == node || nodes_[other].main >= 0 || around[other].empty() || distance >= reach) continue;
-      nearest = other;
-      reach = distance;
-    }
-  }
-  return nearest;
-}
-
-int VyrThinWedges::FindCornerBefore(int node) const {
-  const VyrContactNode& own = nodes_[node];
-  for (const int k : {0, 1}) {
-    if (own.sides[k].vertex || !own.sides[k].edge) return -1;
-  }
-  const VyrEdge &edge = *own.sides[0].edge, &other = *own.sides[1].edge;
-  for (const VyrVertex* const end : {edge.GetStartVertex(), edge.GetEndVertex()}) {
-    for (const int place : nodes_.FindOn(0, end)) {
-      const VyrVertex* const there = nodes_[place].sides[1].vertex;
-      const VyrMathPoint& point = nodes_[place].point;
-      if (nodes_[place].main < 0 && there && there->IsBounding(&other) &&
-          point.DistanceTo(own.point) < kFarthestCorner * resolution_ &&
-          VyrRunTogether(edge, other, point, own.point, resolution_)) {
-        return place;
-      }
-    }
-  }
-  return -1;
 }
 
 bool VyrThinWedges::IsFlat(const Piece& crossing) const {
   constexpr double kFlattest = 0.25;  // sine
-  if (crossing.supports[0]->GetDimension() != 2 || crossing.supports[1]->GetDimension() != 2) return false;
+  if (!IsBetweenFaces(crossing)) return false;
   VyrMathVector normals[2];
   for (const int k : {0, 1}) {
     VyrSurParam at;
@@ -276,6 +279,7 @@ bool VyrThinWedges::IsWedgeThin(const Piece& crossing, double at, const Piece& p
 }
 
 std::optional<VyrThinWedges::Closing> VyrThinWedges::FindClosing(int number, const Piece& edge) const {
+  constexpr double kAway = 3;  // in distances between two ends
   const Piece& crossing = pieces_[number];
   Closing closing{{number}, {}};
   for (const int node : crossing.nodes) {
@@ -295,7 +299,11 @@ std::optional<VyrThinWedges::Closing> VyrThinWedges::FindClosing(int number, con
           closing.dropped.push_back(i);
           continue;
         }
-        const std::optional<Detour> detour = FindDetour(i, end, to);
+        // What is short may be the next side of a strip.
+        const bool isClear = IsOnEdges(nodes_[to]) || piece.GetLength() > kAway * getDistance(to);
+        const bool leadsAlready = std::ranges::count(closing.detours, i, &VyrDetours::Detour::piece) > 0;
+        const std::optional<VyrDetours::Detour> detour =
+            isClear && !leadsAlready && IsBetweenFaces(piece) ? detours_.Find(i, end, to) : std::nullopt;
         if (!detour) return std::nullopt;
         closing.detours.push_back(*detour);
       }
@@ -316,70 +324,4 @@ int VyrThinWedges::FollowEdges(int from, const VyrMathPoint& target) const {
     }
   }
   return nearest;
-}
-
-std::optional<VyrThinWedges::Detour> VyrThinWedges::FindDetour(int number, int end, int to) const {
-  constexpr double kAway = 3, kLeast = 20;  // in distances between both nodes, and in resolutions
-  constexpr int kHalvings = 30;
-  const Piece& piece = pieces_[number];
-  if (piece.supports[0]->GetDimension() != 2 || piece.supports[1]->GetDimension() != 2) return std::nullopt;
-  const VyrMathPoint last = piece.GetEnd(piece.nodes[end]), target = nodes_[to].point;
-  double near = end == 0 ? piece.from : piece.to, far = end == 0 ? piece.to : piece.from;
-  const double away = std::max(kAway * last.DistanceTo(target), kLeast * resolution_);
-  const auto isAway = [&](double at) {
-    const VyrMathPoint point = piece.curve->EvalPoint({at, piece.curve});
-    return point.DistanceTo(last) > away && std::ranges::all_of(piece.supports, [&](const VyrCell* face) {
-             return IsClearOfEdges(static_cast<const VyrFace*>(face), point);
-           });
-  };
-  if (!isAway(0.5 * (near + far))) return std::nullopt;
-  far = 0.5 * (near + far);
-  for (int i = 0; i < kHalvings; ++i) {
-    const double middle = 0.5 * (near + far);
-    (isAway(middle) ? far : near) = middle;
-  }
-  VyrMathVector way = piece.curve->EvalFirstDerivative({far, piece.curve}) * (end == 0 ? -1 : 1);
-  VyrTraceNode ends[2];
-  ends[0].point = piece.curve->EvalPoint({far, piece.curve});
-  ends[1].point = target;
-  VyrMathVector chord = ends[1].point - ends[0].point;
-  way.Normalize();
-  chord.Normalize();
-  ends[0].tangent = way;
-  ends[1].tangent = chord * (2 * (way * chord)) - way;
-  VyrSurface* const surfaces[] = {piece.pcurves[0]->GetSurface(), piece.pcurves[1]->GetSurface()};
-  for (const int k : {0, 1}) {
-    const VyrSurParam start =
-        piece.pcurves[k]->EvalSurParam(piece.curve->ConvertParam({far, piece.curve}, piece.pcurves[k]));
-    Lay(*surfaces[k], start, 2 * k, ends[0]);
-    Lay(*surfaces[k], GetParamNear(*surfaces[k], target, start), 2 * k, ends[1]);
-  }
-  VyrEdgeCurve* const curve = VyrMakeEdgeCurve(factory_, surfaces[0], surfaces[1], {ends[0], ends[1]});
-  if (!curve || curve->GetGap() > resolution_) return std::nullopt;
-  return Detour{number, end, to, far, curve};
-}
-
-void VyrThinWedges::Take(const Detour& detour) {
-  Piece& piece = pieces_[detour.piece];
-  Piece way = piece;
-  const VyrMathPoint point = piece.curve->EvalPoint({detour.from, piece.curve});
-  const int node = nodes_.AddApart(point, operands_.MakeSide(static_cast<VyrFace*>(piece.supports[0]), point),
-                                   operands_.MakeSide(static_cast<VyrFace*>(piece.supports[1]), point));
-  (detour.end == 0 ? piece.from : piece.to) = detour.from;
-  const int left = std::exchange(piece.nodes[detour.end], node);
-  way.curve = detour.curve;
-  const VyrCrvLimits limits = way.curve->GetLimits();
-  way.from = limits.GetLow().GetParam();
-  way.to = limits.GetHigh().GetParam();
-  way.nodes[0] = node;
-  way.nodes[1] = detour.to;
-  for (const int k : {0, 1}) way.pcurves[k] = way.curve->GetPCurve(piece.pcurves[k]->GetSurface());
-  pieces_.Append(way);
-  const auto endsThere = [&](const Piece& one) { return !one.isDropped && std::ranges::count(one.nodes, left) > 0; };
-  if (std::ranges::none_of(pieces_, endsThere)) GiveUp(left, detour.to);
-}
-
-void VyrThinWedges::GiveUp(int node, int other) {
-  const int main = nodes_.GetMain(other);
-  if (main != node && nodes_[node].main < 0) nodes_.Unite(main, node);
 }
