@@ -24,8 +24,6 @@ private:
   };
   struct Branch {
     VyrMathPoint GetPoint(double at) const;
-    // Whether the surfaces only touch along it.
-    bool IsTouch() const;
 
     Surfaces surfaces;
     VyrEdgeCurve* curve;

@@ -574,11 +574,18 @@ TEST_F(PlacedTools, AChamferMayBeAHairsBreadthBesideItsBar) {
 // Their walls should touch all round where the elbow begins, and pass each other within the resolution there.
 TEST_F(PlacedTools, ARodReachesIntoAnElbowAHairsBreadthAside) {
   VyrBody* const elbow = Turn({{12, 4}}, 0, VyrPIBY2);
-  VyrBody* const rod = Make({true, {11.9999, 0, 1e-4}, kX, kY, 4, 0, 20});
-  VyrBody *const whole = Trim(elbow, rod, 1, 1), *const common = Trim(elbow, rod, -1, -1);
-  EXPECT_EQ(FindFaults(whole), "");
-  const double sum = MeasureVolume(elbow) + MeasureVolume(rod);
-  EXPECT_NEAR(MeasureVolume(whole) + MeasureVolume(common), sum, 0.05);
+  const struct {
+    VyrMathPoint from;
+    double tilt;  // the walls touch a little farther on, beside the edges where both begin
+  } cases[] = {{{11.9999, 0, 1e-4}, 0}, {{12, 0, 0}, 1e-4}, {{12, 0, 0}, 5e-4}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.tilt);
+    VyrBody* const rod = Make({true, it.from, {1, it.tilt, 0}, {-it.tilt, 1, 0}, 4, 0, 20});
+    VyrBody *const whole = Trim(elbow, rod, 1, 1), *const common = Trim(elbow, rod, -1, -1);
+    EXPECT_EQ(FindFaults(whole), "");
+    const double sum = MeasureVolume(elbow) + MeasureVolume(rod);
+    EXPECT_NEAR(MeasureVolume(whole) + MeasureVolume(common), sum, 0.05);
+  }
 }
 
 // A rod that stands so far aside that its walls and those of the elbow part and meet again: what they have in common

@@ -161,10 +161,40 @@ void VyrPieceSifter::MakeNodesOfTouches() {
   }
 }
 
+void VyrPieceSifter::LayEndsOnEdges(const VyrBoxTree& tree) {
+  const std::vector<int> degrees = pieces_.CountAtNodes();
+  const double room = kVyrAlongEdge * resolution_;
+  for (int node = 0; node < static_cast<int>(degrees.size()); ++node) {
+    if (degrees[node] != 1) continue;
+    const VyrMathPoint point = nodes_[node].point;
+    for (const int i : tree.Find({point, point}, room)) {
+      const Piece& piece = pieces_[i];
+      const auto endsBeside = [&](int k) {
+        const VyrContactSide& side = nodes_[node].sides[k];
+        return !side.vertex && !side.edge && side.face && piece.supports[k]->GetDimension() == 1 &&
+               piece.supports[k]->IsBounding(side.face);
+      };
+      if (piece.isDropped || !endsBeside(0) || !endsBeside(1)) continue;
+      const VyrMathPoint foot =
+          piece.curve->EvalPoint({VyrFindNearest(*piece.curve, point, piece.from, piece.to), piece.curve});
+      if (foot.DistanceTo(point) > room) continue;
+      VyrContactSide sides[2];
+      for (const int k : {0, 1}) {
+        auto* const edge = static_cast<VyrEdge*>(piece.supports[k]);
+        sides[k] = operands_.MakeSide(edge, foot, VyrFindFootOn(*edge, foot));
+      }
+      nodes_.UniteFar(nodes_.Add(foot, sides[0], sides[1]), node);
+      break;
+    }
+  }
+}
+
 void VyrPieceSifter::SplitAtNodes() {
-  const bool haveMoved = pieces_.UseMainNodes();
+  bool haveMoved = pieces_.UseMainNodes();
   MakeNodesOfTouches();
   const VyrBoxTree tree = pieces_.MakeTree();
+  LayEndsOnEdges(tree);
+  haveMoved |= pieces_.UseMainNodes();
   VyrContactPieces::Cuts cuts;
   const double room = nodes_.GetRoomInGap(operands_.HasGaps() ? operands_.GetWidestGap() : 0);
   for (int node = 0; node < nodes_.Size(); ++node) {

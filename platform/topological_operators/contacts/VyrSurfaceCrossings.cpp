@@ -18,8 +18,30 @@
 #include "VyrIntersectionSurSurWithInits.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
+#include "VyrTangentSine.h"
 #include "VyrVertex.h"
 #include "VyrWiden.h"
+
+namespace {
+
+// Whether the surfaces only touch along the curve.
+bool IsTouch(const std::pair<VyrSurface*, VyrSurface*>& surfaces, const VyrEdgeCurve& curve) {
+  // A narrow loop turns back where they touch, too.
+  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
+    VyrCrvParam at;
+    at.SetParam(ratio, curve.GetLimits());
+    const VyrMathPoint point = curve.EvalPoint(at);
+    VyrMathVector normals[2];
+    for (const int k : {0, 1}) {
+      const VyrSurface* const surface = k == 0 ? surfaces.first : surfaces.second;
+      VyrSurParam there;
+      if (!surface->GetParam(point, there) || !surface->EvalNormal(there, normals[k])) return false;
+    }
+    return (normals[0] ^ normals[1]).Norm() < kVyrTangentSine;
+  });
+}
+
+}  // namespace
 
 void VyrSurfaceCrossings::Run() {
   struct Group {
@@ -59,6 +81,7 @@ void VyrSurfaceCrossings::CrossSurfaces(const Surfaces& surfaces, const VyrSurLi
   }
   std::sort(nodes.begin(), nodes.end());
   nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
+  std::vector<VyrEdgeCurve*> curves;
   crossing->BeginningCurve();
   while (crossing->NextCurve()) {
     // A closed curve begins where it is cut anyhow.
@@ -67,7 +90,17 @@ void VyrSurfaceCrossings::CrossSurfaces(const Surfaces& surfaces, const VyrSurLi
         if (crossing->BeginClosedCurveAt(nodes_[node].point)) break;
       }
     }
-    if (VyrEdgeCurve* const curve = crossing->GetEdgeCurve()) FollowBranch(surfaces, curve, nodes, crossings);
+    if (VyrEdgeCurve* const curve = crossing->GetEdgeCurve()) curves.push_back(curve);
+  }
+  // Branches that end on a touch cut it there.
+  const auto touches =
+      std::ranges::stable_partition(curves, [&](const VyrEdgeCurve* curve) { return !IsTouch(surfaces, *curve); });
+  const int known = nodes_.Size();
+  for (VyrEdgeCurve* const curve : curves) {
+    if (!touches.empty() && curve == touches.front()) {
+      for (int node = known; node < nodes_.Size(); ++node) nodes.push_back(node);
+    }
+    FollowBranch(surfaces, curve, nodes, crossings);
   }
   crossing->BeginningPoint();
   while (crossing->NextPoint()) {
@@ -129,22 +162,6 @@ VyrMathPoint VyrSurfaceCrossings::Branch::GetPoint(double at) const {
   return curve->EvalPoint({at, curve});
 }
 
-bool VyrSurfaceCrossings::Branch::IsTouch() const {
-  // A narrow loop turns back where the surfaces touch, too.
-  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
-    VyrCrvParam at;
-    at.SetParam(ratio, curve->GetLimits());
-    const VyrMathPoint point = curve->EvalPoint(at);
-    VyrMathVector normals[2];
-    for (const int k : {0, 1}) {
-      const VyrSurface* const surface = pcurves[k]->GetSurface();
-      VyrSurParam there;
-      if (!surface->GetParam(point, there) || !surface->EvalNormal(there, normals[k])) return false;
-    }
-    return (normals[0] ^ normals[1]).Norm() < kTangent;
-  });
-}
-
 bool VyrSurfaceCrossings::AreOnePlace(const Branch& branch, double a, double b) const {
   return branch.GetPoint(a).DistanceTo(branch.GetPoint(b)) < 2 * resolution_;
 }
@@ -186,7 +203,7 @@ void VyrSurfaceCrossings::FindStops(Branch& branch) const {
 }
 
 void VyrSurfaceCrossings::FindStopsOnTouch(Branch& branch) {
-  if (!branch.IsTouch()) return;
+  if (!IsTouch(branch.surfaces, *branch.curve)) return;
   std::vector<Stop> passages;
   for (const int known : branch.nodes) {
     const int node = nodes_.GetMain(known);
