@@ -519,6 +519,17 @@ TEST_F(GrazingTrims, AddUpWhereSectionsEndInATouch) {
   }
 }
 
+// The walls touch inside and outside the ring, where four sections meet on edges of both: a hair's breadth decides in
+// which of the faces around.
+TEST_F(GrazingTrims, AddUpWhereARodStandsInARingOfItsWidth) {
+  VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, kAxis, 8, 3)));
+  const VyrMathVector out = (kX + kY) * std::sqrt(0.5);
+  const VyrMathPoint from = VyrMathPoint(0, 0, -9) + out * 8 + VyrMathVector(-3e-5, 2e-5, -4e-5);
+  VyrBody* const rod = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(from, out, kZ ^ out, kZ), 3, 18)));
+  EXPECT_NEAR(MeasureVolume(Trim(ring, rod, 1, 1)) + MeasureVolume(Trim(ring, rod, -1, -1)),
+              MeasureVolume(ring) + MeasureVolume(rod), 0.01);
+}
+
 // Where the sections of the ring turn, edges that dip into the wall cross it a hundred resolutions away.
 TEST_F(GrazingTrims, TakeInARingThatTouchesTheWallOfAConeAllRoundAHairsBreadthAside) {
   const double top = 10 + 3 * std::sqrt(2.);

@@ -432,7 +432,7 @@ bool VyrTracer::EndsAt(const Cell& cell, const VyrTraceNode& from, double length
   end = from;
   TakeValues(stop, end);
   for (int i = 0; i < equations_.unknowns; ++i) {
-    if (std::max(end.x[i] - cell.high[i], cell.low[i] - end.x[i]) > resolution_ / 1000) return false;
+    if (std::max(end.x[i] - cell.high[i], cell.low[i] - end.x[i]) > resolution_) return false;
   }
   end.point = stop.point;
   end.tangent = arriving;
