@@ -18,6 +18,8 @@ struct VyrShallowPair {
   // In which a crossing runs, and by which angle it may turn on the piece.
   VyrMathVector way;
   double bend = 0;
+  // A curve may run through on which the pieces are nearer than on both sides of it.
+  bool mayHoldValley = false;
 
   bool IsSettled() const { return fate == Apart || fate == CrossesOnce; }
 };

@@ -55,6 +55,12 @@ private:
     bool mayComeBack = false;  // over a limit beside which it runs
   };
 
+  // With boxes of some nodes at a time.
+  struct Index {
+    std::vector<VyrMathBox> boxes;
+    double reach;  // how near to the branch nothing else is common
+  };
+
   void FindPoles();
   void StartAtPole(int surface, int held, double value);
   void CollectPairs();
@@ -62,11 +68,15 @@ private:
   VyrPairFate JudgeFlatPair(int i, int j);
   std::optional<VyrPairFate> JudgeShallowPair(int i, int j);
   bool IsNoMoreThanTouch(const VyrPiece& a, const VyrPiece& b);
+  // Whether no curve or area runs through two small pieces on which the surfaces stay within the resolution.
+  bool IsClearOfValleys(const VyrPiece& a, const VyrPiece& b);
   bool AreFinest(const VyrPiece& a, const VyrPiece& b) const;
   bool MayComeBack(const VyrPiece& a, const VyrPiece& b, const VyrMathVector& way, double bend) const;
   static bool MayComeBack(const VyrPieceTree& tree, const VyrPiece& piece, const VyrPiece& facing,
                           const VyrMathVector& way, double bend);
   void FindTouch(const VyrPiece& a, const VyrPiece& b);
+  bool TakeArea(const VyrTraceNode& at, const VyrTouchGrowth& growth);
+  static double GetChangeOfBend(const VyrPiece& a, const VyrPiece& b);
   bool FindCommonNormal(const VyrPiece& a, const VyrPiece& b, VyrTraceNode& at, double& apart) const;
   double GetTogether(double curvature) const;
   double GetReach(double curvature, double change) const;
@@ -84,6 +94,8 @@ private:
   bool IsSameAround(const VyrTraceNode& at, double radius) const;
   std::optional<bool> CompareAround(const VyrTraceNode& at, double distance) const;
   bool IsInTouch(const VyrMathPoint& point, double radius) const;
+  static bool IsBeside(const VyrSurSurBranch& branch, const Index& index, const VyrMathPoint& point, double room);
+  Index MakeIndex(const VyrSurSurBranch& branch, double reach) const;
 
   void FindContactCurveNodes();
   void TraceFromTouches();
@@ -112,12 +124,10 @@ private:
   // Starts of branches at poles and apexes, where the equations do not tell the way.
   std::vector<VyrTraceNode> atPoles_;
   std::vector<VyrSurSurBranch> branches_;
-  // For each branch, boxes of some nodes at a time, and how near to it nothing else is common.
-  struct Index {
-    std::vector<VyrMathBox> boxes;
-    double reach;
-  };
-  std::vector<Index> indexes_;
+  std::vector<Index> indexes_;  // one for each branch
+  // Along these the surfaces go on into each other, between the branches on both sides.
+  std::vector<VyrSurSurBranch> partedValleys_;
+  std::vector<Index> partedIndexes_;
   std::vector<VyrTraceNode> contacts_;
   bool commonArea_ = false;
 };

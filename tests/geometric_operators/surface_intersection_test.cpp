@@ -491,6 +491,16 @@ TEST_F(SurfaceIntersection, SurfacesThatNearlyCoincideCrossOnce) {
 
 // Both branches run past a saddle that lies within the resolution of the plane, where the surfaces hardly part. Or one
 // branch leaves a sheet over its side and comes back.
+// On one side they reach into each other by more than the resolution, on the other side there is room between them.
+TEST_F(SurfaceIntersection, ABallBesideItsPlaceInARingOfItsSizeCrossesItInOneLoop) {
+  for (const double radius : {5.0, 50.0}) {
+    const Result result = Intersect(Torus(VyrMathO, kZ, 2 * radius, radius), Sphere({0.0015, 0.0008, 0.0005}, radius));
+    EXPECT_EQ(result.curves, 1);
+    EXPECT_EQ(result.points, 0);
+    EXPECT_NEAR(result.length, Vyr2PI * radius, 0.01 * radius);  // half round and back
+  }
+}
+
 TEST_F(SurfaceIntersection, FlatSurfacesMeetInTwoBranches) {
   // Over [-half, half] x [low, high].
   const auto makeGraph = [&](double half, double low, double high, const std::vector<double>& heights) {

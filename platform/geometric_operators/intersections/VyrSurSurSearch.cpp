@@ -17,6 +17,8 @@ constexpr int kNodesOfBox = 8;
 const double kFlat = VyrPI / 6;
 // Surfaces that meet at a smaller angle are measured against each other.
 constexpr double kShallow = 0.1;
+// In resolutions, of pieces between which a touch is sought.
+constexpr double kLargestSpread = 5;
 // Shares of the resolution: a gap that is none, one that is as good as none, and one at which a valley is left.
 constexpr double kNoGap = 1e-8, kTogether = 0.02, kLeaving = 0.99;
 
@@ -208,7 +210,9 @@ void VyrSurSurSearch::CollectPairs() {
   });
   double sum = 0, squares = 0;
   for (const Crossing& crossing : crossing_) {
-    const double size = std::min(a_[crossing.a].GetDiagonal(), b_[crossing.b].GetDiagonal());
+    // Where the branch may turn it has shorter steps.
+    const double part = crossing.shallow && crossing.shallow->bend > kFlat ? 0.5 : 1;
+    const double size = part * std::min(a_[crossing.a].GetDiagonal(), b_[crossing.b].GetDiagonal());
     sum += size;
     squares += size * size;
   }
@@ -251,6 +255,7 @@ VyrPairFate VyrSurSurSearch::JudgeFlatPair(int i, int j) {
 std::optional<VyrPairFate> VyrSurSurSearch::JudgeShallowPair(int i, int j) {
   const VyrPiece &a = a_[i], &b = b_[j];
   const VyrShallowPair shallow = VyrMeasureShallowPair(a_.GetView(), a, b_.GetView(), b, resolution_);
+  if (shallow.IsSettled() && shallow.mayHoldValley && !IsClearOfValleys(a, b)) return std::nullopt;
   VyrTraceNode at;
   std::copy(shallow.at, shallow.at + 4, at.x);
   const auto isKnownToPart = [&] {
@@ -272,10 +277,27 @@ std::optional<VyrPairFate> VyrSurSurSearch::JudgeShallowPair(int i, int j) {
   return std::nullopt;
 }
 
+bool VyrSurSurSearch::IsClearOfValleys(const VyrPiece& a, const VyrPiece& b) {
+  const VyrPiece& smaller = a.GetDiagonal() < b.GetDiagonal() ? a : b;
+  const VyrMathPoint& place = smaller.middle.point;
+  const double radius = smaller.GetDiagonal() / 2;
+  if (IsInTouch(place, -radius)) return false;
+  for (std::size_t i = 0; i < partedValleys_.size(); ++i) {
+    if (IsBeside(partedValleys_[i], partedIndexes_[i], place, partedIndexes_[i].reach + radius)) return true;
+  }
+  if (a.spread + b.spread >= kLargestSpread * resolution_) return false;
+  VyrTraceNode at;
+  VyrTouchGrowth growth;
+  double apart = 0;
+  return !FindCommonNormal(a, b, at, apart) || apart > resolution_ ||
+         !VyrGetTouchGrowth(a_.GetView(), b_.GetView(), at.x, growth) ||
+         (!TakeArea(at, growth) && !TakeValley(at, growth, GetChangeOfBend(a, b)));
+}
+
 // Small pieces that may be parallel: a touch is sought between them, unless they lie in a known one.
 bool VyrSurSurSearch::IsNoMoreThanTouch(const VyrPiece& a, const VyrPiece& b) {
   const double spread = a.spread + b.spread;
-  if (spread >= 5 * resolution_) return false;
+  if (spread >= kLargestSpread * resolution_) return false;
   const VyrPiece& smaller = a.GetDiagonal() < b.GetDiagonal() ? a : b;
   const VyrMathPoint& place = smaller.middle.point;
   const double radius = smaller.GetDiagonal() / 2;
@@ -323,18 +345,23 @@ bool VyrSurSurSearch::IsInTouch(const VyrMathPoint& point, double radius) const 
   }
   for (std::size_t i = 0; i < branches_.size(); ++i) {
     const double room = indexes_[i].reach - radius;
-    if (room <= 0) continue;
-    const std::vector<VyrTraceNode>& nodes = branches_[i].nodes;
-    for (std::size_t k = 0; k < indexes_[i].boxes.size(); ++k) {
-      if (!indexes_[i].boxes[k].IsContaining(point, room)) continue;
-      for (std::size_t n = k * kNodesOfBox; n < std::min((k + 1) * kNodesOfBox, nodes.size() - 1); ++n) {
-        const VyrMathVector chord = nodes[n + 1].point - nodes[n].point, way = point - nodes[n].point;
-        const double length = chord.SquareNorm();
-        const double ratio = length > 0 ? std::clamp(way * chord / length, 0.0, 1.0) : 0;
-        VyrTraceNode nearest;
-        VyrInterpolate(nodes[n], nodes[n + 1], ratio, nearest);
-        if (nearest.point.DistanceTo(point) < room) return true;
-      }
+    if (room > 0 && IsBeside(branches_[i], indexes_[i], point, room)) return true;
+  }
+  return false;
+}
+
+bool VyrSurSurSearch::IsBeside(const VyrSurSurBranch& branch, const Index& index, const VyrMathPoint& point,
+                               double room) {
+  const std::vector<VyrTraceNode>& nodes = branch.nodes;
+  for (std::size_t k = 0; k < index.boxes.size(); ++k) {
+    if (!index.boxes[k].IsContaining(point, room)) continue;
+    for (std::size_t n = k * kNodesOfBox; n < std::min((k + 1) * kNodesOfBox, nodes.size() - 1); ++n) {
+      const VyrMathVector chord = nodes[n + 1].point - nodes[n].point, way = point - nodes[n].point;
+      const double length = chord.SquareNorm();
+      const double ratio = length > 0 ? std::clamp(way * chord / length, 0.0, 1.0) : 0;
+      VyrTraceNode nearest;
+      VyrInterpolate(nodes[n], nodes[n + 1], ratio, nearest);
+      if (nearest.point.DistanceTo(point) < room) return true;
     }
   }
   return false;
@@ -385,7 +412,11 @@ bool VyrSurSurSearch::TakeValley(const VyrTraceNode& at, const VyrTouchGrowth& g
   }
   // Where they go on into each other, branches run on both sides of the valley.
   const bool isContact = !valley.penetrates || (valley.isLevel && !Penetrates(at, growth));
-  if (!isContact) return false;
+  if (!isContact) {
+    partedIndexes_.push_back(MakeIndex(valley.curve, GetTogether(steep)));
+    partedValleys_.push_back(std::move(valley.curve));
+    return false;
+  }
   for (int end = 0; valley.penetrates && end < 2; ++end) {
     EndWherePenetrating(valley.curve.nodes, growth);
     VyrReverse(valley.curve.nodes);
@@ -401,21 +432,14 @@ bool VyrSurSurSearch::TakeValley(const VyrTraceNode& at, const VyrTouchGrowth& g
 void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
   VyrTraceNode at;
   VyrTouchGrowth growth;
-  double apart = 0, change = 0;
+  double apart = 0;
   if (!FindCommonNormal(a, b, at, apart) || apart > resolution_ || IsInTouch(at.point, 0) ||
       !VyrGetTouchGrowth(a_.GetView(), b_.GetView(), at.x, growth)) {
     return;
   }
-  // Where the surfaces stay together across a good part of them they are taken for one.
   const double steep = std::abs(growth.curvature[0]), slight = std::abs(growth.curvature[1]);
-  if (steep * size_ * size_ < 1000 * resolution_ && IsSameArea(at)) {
-    commonArea_ = true;
-    return;
-  }
-  for (const VyrPiece* piece : {&a, &b}) {
-    for (const double ddd : piece->bounds.ddd) change = std::max(change, ddd);
-  }
-  if (TakeValley(at, growth, change)) return;
+  const double change = GetChangeOfBend(a, b);
+  if (TakeArea(at, growth) || TakeValley(at, growth, change)) return;
   // Without any difference of curvature the place tells nothing of what is around it. Where the difference changes its
   // sign, along a contact that another branch crosses, there is hardly any.
   if (steep < 2 * resolution_ / (size_ * size_) || MeasureChange(at, growth) * GetTogether(steep) > steep) {
@@ -439,6 +463,16 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
     touch.isPassed = true;
   }
   touches_.push_back(touch);
+}
+
+// Where the surfaces stay together across a good part of them they are taken for one.
+bool VyrSurSurSearch::TakeArea(const VyrTraceNode& at, const VyrTouchGrowth& growth) {
+  commonArea_ = std::abs(growth.curvature[0]) * size_ * size_ < 1000 * resolution_ && IsSameArea(at);
+  return commonArea_;
+}
+
+double VyrSurSurSearch::GetChangeOfBend(const VyrPiece& a, const VyrPiece& b) {
+  return std::max(std::ranges::max(a.bounds.ddd), std::ranges::max(b.bounds.ddd));
 }
 
 // How fast the greater difference of the curvatures changes around a place.
@@ -848,6 +882,11 @@ bool VyrSurSurSearch::IsKnown(const VyrTraceNode& place) const {
 void VyrSurSurSearch::AddBranch(VyrSurSurBranch branch, double reach) {
   VyrDropEndCorners(branch.nodes);
   BeginInRange(branch);
+  indexes_.push_back(MakeIndex(branch, reach));
+  branches_.push_back(std::move(branch));
+}
+
+VyrSurSurSearch::Index VyrSurSurSearch::MakeIndex(const VyrSurSurBranch& branch, double reach) const {
   Index index;
   index.reach = reach;
   for (std::size_t k = 0; k + 1 < branch.nodes.size(); k += kNodesOfBox) {
@@ -861,8 +900,7 @@ void VyrSurSurSearch::AddBranch(VyrSurSurBranch branch, double reach) {
     box.Inflate(0.1 * longest + resolution_);
     index.boxes.push_back(box);
   }
-  branches_.push_back(std::move(branch));
-  indexes_.push_back(std::move(index));
+  return index;
 }
 
 // A closed branch that runs through a seam begins there. Every branch begins inside the ranges.

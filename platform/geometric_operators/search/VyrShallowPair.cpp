@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <complex>
 
 #include "VyrSurSurEquations.h"
 
@@ -12,6 +13,7 @@ struct GapSample {
   double x[4];           // on the piece, then its foot on the other surface
   double gap;            // along the normal of the piece
   VyrMathVector across;  // cross product of the normals: the way of a branch, as long as the slope of the gap
+  double rise[2];        // of the gap, for a step of one in each parameter of the piece
 };
 
 // Whether the second derivatives stay alike over a piece, so that a few places stand for all.
@@ -39,9 +41,37 @@ bool TakeSample(const VyrGeoView& own, const VyrGeoView& other, GapSample& sampl
     if (n.Normalize() == 0 || m.Normalize() == 0) return false;
     sample.gap = (a.point - b.point) * n;
     sample.across = n ^ m;
+    for (const int i : {0, 1}) sample.rise[i] = a.d[i] * m;
     return true;
   }
   return false;
+}
+
+// Whether the gap grows one way or another all over the piece: then it has no more than one line at each height.
+bool IsNowhereLevel(const std::array<GapSample, 9>& samples, const VyrGeoRange& range) {
+  // The rise over the piece changes evenly between the samples, so that the least one lies between two of them.
+  std::array<std::complex<double>, 9> rises;
+  std::ranges::transform(samples, rises.begin(), [&](const GapSample& sample) {
+    return std::complex(sample.rise[0] * range.Size(0), sample.rise[1] * range.Size(1));
+  });
+  const auto multiply = [](std::complex<double> a, std::complex<double> b) { return std::real(a * std::conj(b)); };
+  std::complex<double> least = rises[0];
+  for (std::size_t i = 0; i < rises.size(); ++i) {
+    for (std::size_t j = 0; j < i; ++j) {
+      const std::complex<double> way = rises[j] - rises[i];
+      const double length = std::norm(way);
+      const double ratio = length > 0 ? std::clamp(-multiply(rises[i], way) / length, 0.0, 1.0) : 0;
+      if (std::norm(rises[i] + way * ratio) < std::norm(least)) least = rises[i] + way * ratio;
+    }
+  }
+  double uneven = 0;
+  for (int k = 1; k < 5; ++k) {
+    const double rounding = 1e-6 * std::abs(rises[k] - rises[9 - k]);
+    uneven = std::max(uneven, rounding + std::abs(rises[k] + rises[9 - k] - 2.0 * rises[0]));
+  }
+  return std::abs(least) > uneven && std::ranges::all_of(rises, [&](std::complex<double> rise) {
+           return multiply(rise, least) > 0.9 * std::norm(least);
+         });
 }
 
 }  // namespace
@@ -82,11 +112,12 @@ VyrShallowPair VyrMeasureShallowPair(const VyrGeoView& a, const VyrPiece& onA, c
     if (std::abs(least->gap) < resolution) result.fate = VyrShallowPair::Together;
     return result;
   }
-  // All over the piece the gap grows in ways that differ by less than 30 degrees.
-  for (const GapSample& sample : samples) {
-    if ((sample.across - across).SquareNorm() > across.SquareNorm() / 4) return result;
-    result.bend = std::max(result.bend, sample.across.GetAngleTo(across));
-  }
+  // Mostly the gap grows in ways that differ by less than 30 degrees.
+  result.mayHoldValley = std::ranges::any_of(samples, [&](const GapSample& sample) {
+    return (sample.across - across).SquareNorm() > across.SquareNorm() / 4;
+  });
+  if (result.mayHoldValley && !IsNowhereLevel(samples, piece.range)) return result;
+  for (const GapSample& sample : samples) result.bend = std::max(result.bend, sample.across.GetAngleTo(across));
   result.way = across;
   result.fate = std::max(least->gap, -most->gap) > range / 4 ? VyrShallowPair::Apart : VyrShallowPair::CrossesOnce;
   result.slope = across.Norm();
