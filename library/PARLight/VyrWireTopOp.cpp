@@ -46,8 +46,10 @@ bool IsInnerOrConfused(const VyrTopRibNuplet& nuplet) {
   return nuplet.GetSolType(2, nullptr) & (VyrTopRibSupport::kInside | VyrTopRibSupport::kConfused);
 }
 
-// A rib that started later may grow over one that could not come to meet it. What that one holds stays its own.
-void LeaveToOthers(const VyrRibTopOp& op, VyrParallelRib& rib) {
+// A rib that started later may grow over one that could not come to meet it. What that one holds stays its own. The
+// nuplets with which the rib began, from the first to the last, lie apart from all others.
+void LeaveToOthers(const VyrRibTopOp& op, VyrParallelRib& rib, const VyrTopRibNuplet* first,
+                   const VyrTopRibNuplet* last) {
   const auto isHeldBefore = [&](VyrTopRibNuplet* nuplet) {
     for (int i = 1; op.GetRib(i) != &rib; ++i) {
       if (op.GetRib(i)->Contains(nuplet, nullptr, 0, 0, 0, nullptr, false)) return true;
@@ -55,7 +57,9 @@ void LeaveToOthers(const VyrRibTopOp& op, VyrParallelRib& rib) {
     return false;
   };
   for (const int direction : {1, -1}) {
-    while (rib.GetStartOfRib() < rib.GetEndOfRib() && isHeldBefore(rib.GetEndNuplet(direction))) {
+    const VyrTopRibNuplet* const own = direction > 0 ? last : first;
+    while (rib.GetStartOfRib() < rib.GetEndOfRib() && rib.GetEndNuplet(direction) != own &&
+           isHeldBefore(rib.GetEndNuplet(direction))) {
       rib.SetEndOfRib(rib.GetEndNupletIndex(direction) - direction, direction);
     }
   }
@@ -226,8 +230,9 @@ VyrParallelRib* VyrWireTopOp::GetNextParallelRib() {
 int VyrWireTopOp::ComputeParallelRibbon() {
   while (VyrParallelRib* const rib = GetNextParallelRib()) {
     Append(rib);
+    const VyrTopRibNuplet *const first = rib->GetEndNuplet(-1), *const last = rib->GetEndNuplet(1);
     rib->PrepareExport();
-    LeaveToOthers(*this, *rib);
+    LeaveToOthers(*this, *rib, first, last);
   }
   for (int i = 1; i <= GetNbRib(); ++i) {
     if (const int count = GetParallelRib(*this, i)->GetNbNupletsToExport()) return count;

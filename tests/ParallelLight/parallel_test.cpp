@@ -282,6 +282,20 @@ TEST_F(Parallel, PastAHoleBesideACorner) {
   }
 }
 
+// A smooth wire of several edges: the part behind the hole begins in the middle of one of them.
+TEST_F(Parallel, GoesOnBehindAHole) {
+  PatchBody parts(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {30, 0}, {30, 10}, {0, 10}}),
+                        parts.MakePolygon(plane, {{15, 2}, {15, 4}, {20, 4}, {20, 2}})});
+  VyrBody* const sheet = Keep(parts.MakeShell());
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{30, 5, 0}, {28, 5, 0}, {10, 5, 0}, {0, 5, 0}}));
+  const VyrBody* const result = Offset(line, sheet, 2, 1);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 2);
+  EXPECT_NEAR(MeasureLength(result), 25, 1e-6);
+}
+
 // What the caller takes is his; the rest leaves the factory with the next run or the operator.
 TEST_F(Parallel, RunsAgain) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
