@@ -48,7 +48,7 @@ private:
 
   // Where an edge that lies all but along the other operand parts from it, a hair's breadth decides how far from their
   // corner: what ends there leads to the corner.
-  void LeadToCorners();
+  bool LeadToCorners();
   // In whose border the node lies, the nearest one first.
   std::vector<int> FindCornersNear(int node) const;
   // None where something that ends at the node leads elsewhere.

@@ -377,12 +377,13 @@ protected:
   static constexpr double kChip = (1 - kPi / 4) * kRadius * kRadius;  // by length
 
   // What rounding takes off the edge of the block along a side.
-  VyrBody* MakeChip(const VyrMathVector& side, double length, const VyrMathVector& aside) {
-    const VyrMathVector across = kX + kY - side, diagonal = (across + kZ) * kRadius, whole = diagonal + side * length;
+  VyrBody* MakeChip(const VyrMathVector& side, double length, const VyrMathVector& aside, double radius = kRadius) {
+    const VyrMathVector across = side * kZ == 0 ? kX + kY - side : kX, up = kX + kY + kZ - side - across;
+    const VyrMathVector diagonal = (across + up) * radius, whole = diagonal + side * length;
     VyrBody* const bar =
         Keep(MakeFreeShells(MakeBox(*factory_, VyrMathPoint() + aside, whole.GetX(), whole.GetY(), whole.GetZ())));
     VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(
-        *factory_, VyrMathAxis(VyrMathPoint() + diagonal + aside, across, side ^ across, side), kRadius, length)));
+        *factory_, VyrMathAxis(VyrMathPoint() + diagonal + aside, across, side ^ across, side), radius, length)));
     return Trim(bar, pin, 1, -1);
   }
   VyrBody* const block_ = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, kLength, 30, 20)));
@@ -442,6 +443,17 @@ TEST_F(RoundedEdges, TakeAChipBackAndLoseItAgainAHairsBreadthAside) {
     EXPECT_NEAR(MeasureVolume(back), kVolume - kChip * kLength + corner, 0.3);
     EXPECT_NEAR(MeasureVolume(again), volume, 0.3);
   }
+}
+
+// Where a wider rounding ends, the next one's round side crosses the block beside the edge in which it touches that.
+TEST_F(RoundedEdges, MeetAWiderOneAHairsBreadthBesideIt) {
+  const double wide = 5.5, narrow = 4.5;
+  VyrBody* const rounded = Trim(block_, MakeChip(kY, 30, {1.7e-4, -1.2e-4, 0}, wide), 1, -1);
+  VyrBody* const chip = MakeChip(kZ, 20, {0, -1.9e-4, 0}, narrow);
+  VyrBody *const both = Trim(rounded, chip, 1, -1), *const shared = Trim(rounded, chip, -1, -1);
+  EXPECT_EQ(FindFaults(both), "");
+  EXPECT_NEAR(MeasureVolume(both), MeasureVolume(rounded) - MeasureVolume(shared), 0.1);
+  EXPECT_GT(MeasureVolume(shared), 0.9 * (1 - kPi / 4) * narrow * narrow * (20 - wide));
 }
 
 // The ball is as wide as the plate is high, and reaches out of it on one side.

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
@@ -64,12 +65,21 @@ std::vector<VyrTraceNode> Follow(const VyrContactPiece& piece, double from, doub
   for (int count = 1; count <= kMost; count *= 2) {
     nodes.clear();
     for (int i = 0; i <= count; ++i) nodes.push_back(MakeNode(piece, std::lerp(from, to, double(i) / count), sense));
+    const auto isOnPiece = [&](const VyrMathPoint& point) {
+      const double at = VyrFindNearest(*piece.curve, point, std::min(from, to), std::max(from, to));
+      return piece.curve->EvalPoint({at, piece.curve}).DistanceTo(point) < tolerance;
+    };
+    // A cubic may cross the piece in the middle.
     bool follows = true;
     for (int i = 0; i < count && follows; ++i) {
-      VyrTraceNode guess;
-      VyrInterpolate(nodes[i], nodes[i + 1], 0.5, guess);
-      const double middle = std::lerp(from, to, (i + 0.5) / count);
-      follows = piece.curve->EvalPoint({middle, piece.curve}).DistanceTo(guess.point) < tolerance;
+      for (const double ratio : {0.25, 0.5, 0.75}) {
+        VyrTraceNode guess;
+        VyrInterpolate(nodes[i], nodes[i + 1], ratio, guess);
+        for (const int k : {0, 1}) {
+          const VyrSurface* const surface = piece.pcurves[k]->GetSurface();
+          follows = follows && isOnPiece(surface->EvalPoint({guess.x[2 * k], guess.x[2 * k + 1], surface}));
+        }
+      }
     }
     if (follows) break;
   }

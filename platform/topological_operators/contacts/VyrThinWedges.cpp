@@ -65,7 +65,8 @@ void VyrThinWedges::Close() {
   pieces_.UseMainNodes();
   DropCaps();
   CloseBesideEdges();
-  LeadToCorners();
+  // What ends in the corners of an edge then may run beside it.
+  if (LeadToCorners()) CloseBesideEdges();
   EndAtNodes();
   pieces_.Settle();
 }
@@ -146,7 +147,8 @@ void VyrThinWedges::GiveUpEndsOf(const Piece& crossing, const Piece& edge) {
   }
 }
 
-void VyrThinWedges::LeadToCorners() {
+bool VyrThinWedges::LeadToCorners() {
+  bool hasLed = false;
   std::vector<VyrFewList<int>> around = pieces_.FindAtNodes();
   for (int node = 0; node < static_cast<int>(around.size()); ++node) {
     if (around[node].empty() || nodes_[node].main >= 0) continue;
@@ -157,9 +159,11 @@ void VyrThinWedges::LeadToCorners() {
       Take(*closing);
       detours_.GiveUp(node, corner);
       around = pieces_.FindAtNodes();
+      hasLed = true;
       break;
     }
   }
+  return hasLed;
 }
 
 std::vector<int> VyrThinWedges::FindCornersNear(int node) const {
