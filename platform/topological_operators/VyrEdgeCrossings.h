@@ -60,6 +60,7 @@ private:
 
   // What comes as near to a joined vertex as the curves around end apart passes through it.
   void MakeNodesOfJoinedVertices();
+  void UniteWithCornersThatTouch(int node);
   void MakeNodesOfJoinedVertex(int operand, VyrVertex* vertex);
   // Faces that are joined there pass the vertex as one: whether the node has become one with another one of the vertex.
   bool JoinToCorner(const std::vector<int>& corners, int operand, int node, double reach);

@@ -422,6 +422,25 @@ void VyrEdgeCrossings::MakeNodesOfJoinedVertices() {
     nodes_.Unite(known->second, i);
     nodes_[known->second].isPlace |= nodes_[i].isPlace;
   }
+  for (int i = 0; i < nodes_.Size(); ++i) {
+    if (nodes_[i].main < 0 && nodes_[i].isCorner) UniteWithCornersThatTouch(i);
+  }
+}
+
+// Where an operand touches itself, an edge that ends at one corner may have come to the place by the other one.
+void VyrEdgeCrossings::UniteWithCornersThatTouch(int node) {
+  for (const VyrContactSide& pass : std::vector(nodes_[node].passes)) {
+    if (!pass.edge || pass.vertex) continue;
+    for (const VyrVertex* const end : {pass.edge->GetStartVertex(), pass.edge->GetEndVertex()}) {
+      for (const int k : {0, 1}) {
+        for (const int other : end ? nodes_.FindOn(k, end) : std::vector<int>()) {
+          if (other == node || nodes_[other].main >= 0 || !nodes_.Covers(node, nodes_[other].point)) continue;
+          nodes_.Unite(node, other);
+          nodes_[node].isPlace |= nodes_[other].isPlace;
+        }
+      }
+    }
+  }
 }
 
 void VyrEdgeCrossings::MakeNodesOfJoinedVertex(int number, VyrVertex* vertex) {

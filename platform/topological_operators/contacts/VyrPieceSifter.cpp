@@ -21,6 +21,17 @@
 #include "VyrUnitedSets.h"
 #include "VyrVertex.h"
 
+namespace {
+// Two corners that no edge joins.
+bool AreCornersApart(const VyrContactSide& a, const VyrContactSide& b) {
+  if (!a.vertex || !b.vertex || a.vertex == b.vertex) return false;
+  VyrListPtrVyrCell around;
+  a.vertex->GetBoundedCells(nullptr, around);
+  return std::ranges::none_of(
+      around, [&](const VyrCell* cell) { return cell->GetDimension() == 1 && b.vertex->IsBounding(cell); });
+}
+}  // namespace
+
 // A piece along an edge has all nodes of that edge, though its own curve may pass them at some distance. And its nodes
 // lie on that edge.
 std::optional<double> VyrPieceSifter::FindOnPiece(int number, const Piece& piece) {
@@ -48,6 +59,12 @@ std::optional<double> VyrPieceSifter::FindOnPiece(int number, const Piece& piece
     return away < distance && (away < resolution_ || operands_.LieAcrossFace(node, nodes_[end]));
   };
   if (std::ranges::any_of(piece.nodes, isAcross)) return std::nullopt;
+  // Where an operand touches itself, a corner of one sheet may lie beside that of another one in which the piece ends.
+  const auto isOtherCorner = [&](int end) {
+    return nodes_.Covers(end, node.point) && (AreCornersApart(node.sides[0], nodes_[end].sides[0]) ||
+                                              AreCornersApart(node.sides[1], nodes_[end].sides[1]));
+  };
+  if (std::ranges::any_of(piece.nodes, isOtherCorner)) return std::nullopt;
   for (const int k : {0, 1}) {
     if (piece.supports[k]->GetDimension() != 1) continue;
     auto* const edge = static_cast<VyrEdge*>(piece.supports[k]);
