@@ -16,6 +16,8 @@ public:
   // Sections no larger than a place, as where a corner hardly reaches out of the other operand: they would part a
   // crumb.
   void DropCrumbs();
+  // The section runs on a sheet beside them.
+  void DropTouchesBeforeCrossings();
   // At a flat angle a sheet reaches a long way beyond the other one of its joint: the section goes on where both are.
   void DropOverlaps();
   // Where an edge only grazes a face, the branches of both faces beside it may come as one piece, or one that is in

@@ -233,6 +233,36 @@ TEST_F(SplitsOfJoinedSheets, PartAnAngleAlongItsOwnWalls) {
   }
 }
 
+// A tool shares an edge with the block, of whose walls there one lies just inside it and the other one just outside. Or
+// a plane passes through an edge at a slant: it meets one of its walls a little beside the joint, and not the joint
+// itself.
+TEST_F(SplitsOfJoinedSheets, PartABlockAtOneOfItsEdges) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, VyrMathO, 10, 15, 10)));
+  VyrBody* const tool = Keep(MakeFreeShells(MakeBox(*factory_, VyrMathO, 5, 15, 5)));
+  VyrBody* const plane = Keep(MakeSheet(*factory_, {-5, -4, -20}, kX * 20, kY * 8 + kZ * 40));
+  const struct {
+    std::vector<VyrMathVector> shifts;  // in tenths of the resolution
+    VyrBody* cutter;
+    double areas[2];
+  } cases[] = {
+      {{{14, 5, 11}, {-14, -13, 1}, {-12, -8, -1}, {-12, 9, 5}, {6, -5, 1}, {8, 15, 2}}, tool, {75, 700}},
+      {{{22, 10, 17}, {13, 29, 14}, {16, 24, 14}, {10, -13, -26}, {14, 22, 12}, {-1, -13, -9}}, plane, {140, 660}},
+      {{{-12, -2, -15}, {16, 26, -18}, {23, 16, 11}, {-11, 4, -28}, {3, 14, -17}, {-19, 16, 20}}, plane, {140, 660}}};
+  for (auto [shifts, cutter, areas] : cases) {
+    SCOPED_TRACE(shifts[0].GetX());
+    for (VyrMathVector& shift : shifts) shift = shift * 1e-4;
+    VyrBody* const joined = Keep(JoinShiftedFaces(block, shifts));
+    const VyrHybSelectionMode sides[] = {POSITIVE_POSITIVE_SIDE_NO_CONFUSION, NEGATIVE_POSITIVE_SIDE_NO_CONFUSION};
+    for (const int k : {0, 1}) {
+      const std::unique_ptr<VyrHybSplit> split(
+          VyrCreateTopSplitShell(factory_, NewData(), joined, cutter, sides[k], NO_EXTRAPOLATION));
+      const VyrBody* const part = Run(*split, {joined, cutter});
+      ASSERT_TRUE(part);
+      EXPECT_NEAR(MeasureArea(part), areas[k], 0.2);
+    }
+  }
+}
+
 // The plane holds a wall of each block. The section leads on to a corner that nothing has reached yet, or through the
 // joint in their common top between two corners where it branches, or through two joints that meet beside a wall clear
 // of the plane.

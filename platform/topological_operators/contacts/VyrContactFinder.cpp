@@ -76,6 +76,7 @@ void VyrContactFinder::SettlePieces() {
   sifter.DropCrumbs();
   uniter.Run();
   joints.FollowGaps();
+  sifter.DropTouchesBeforeCrossings();
   VyrOpenEnds(contacts_).Link();
   uniter.Run();
   sifter.DropOverlaps();

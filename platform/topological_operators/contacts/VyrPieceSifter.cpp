@@ -337,6 +337,12 @@ void VyrPieceSifter::DropCrumbs() {
   }
 }
 
+void VyrPieceSifter::DropTouchesBeforeCrossings() {
+  if (!operands_.HasGaps()) return;
+  const VyrJointSides sides(contacts_);
+  for (Piece& piece : pieces_) piece.isDropped = piece.isDropped || sides.TouchesBeforeCrossing(piece);
+}
+
 bool VyrPieceSifter::RunsAlongJoint(const Piece& piece, int k) const {
   const VyrListPtrVyrEdge joints = operands_.GetCommonGaps(k, nodes_[piece.nodes[0]], nodes_[piece.nodes[1]]);
   return std::ranges::any_of(joints, [&](const VyrEdge* joint) {
