@@ -11,6 +11,7 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
+#include "VyrKroJournalList.h"
 #include "VyrLoop.h"
 #include "VyrMathSegment.h"
 #include "VyrPCurve.h"
@@ -48,9 +49,10 @@ const VyrVertex* GetTip(const VyrFace& face, const VyrEdge& base) {
   return tip == corners.end() ? nullptr : static_cast<const VyrVertex*>(*tip);
 }
 
-// A triangle whose long sides run together within the resolution. Close to its corners they do so anyhow.
+// A triangle whose long sides run together: places that are each within the resolution of where they should be may lie
+// twice as far apart. Close to its corners they do so anyhow.
 bool IsNeedle(const VyrFace& face, const VyrEdge& base) {
-  constexpr double kAroundCorners = 4;
+  constexpr double kAroundCorners = 4, kTogether = 2;
   const double resolution = face.GetTolerance().GetResolution();
   const VyrVertex* const corner = GetTip(face, base);
   if (!corner) return false;
@@ -60,7 +62,7 @@ bool IsNeedle(const VyrFace& face, const VyrEdge& base) {
   VyrMathPoint foot;
   double ratio = 0;
   return std::min(DistanceMinToSegment(start, end, tip, foot, ratio),
-                  DistanceMinToSegment(end, start, tip, foot, ratio)) < resolution;
+                  DistanceMinToSegment(end, start, tip, foot, ratio)) < kTogether * resolution;
 }
 
 bool IsToGo(const VyrEdge& edge, const VyrListPtrVyrCell& faces) {
@@ -173,11 +175,19 @@ void CutTips(VyrEdge* edge, VyrBody* body, VyrTopData& data) {
   }
 }
 
+// The journal tells of the vertex that goes only if it knows where that comes from.
+bool HasOrigins(VyrVertex* vertex, const VyrTopData& data) {
+  VyrListPtrVyrGeometry origins;
+  if (data.GetJournal()) data.GetJournal()->FindFirsts(vertex, origins, 1);
+  return origins.Size() > 0;
+}
+
 }  // namespace
 
 void VyrDropCutSlivers(VyrBody* body, const VyrBody& cutting, VyrTopData& data) {
   const double reach = VyrContactNodes::kReach * body->GetTolerance().GetResolution();
-  VyrTopologicalOperator op(body->GetFactory(), &data, body);
+  VyrTopData silent(data.GetSoftwareConfiguration());
+  VyrTopologicalOperator op(body->GetFactory(), &data, body), silentOp(body->GetFactory(), &silent, body);
   VyrListPtrVyrCell edges;
   cutting.GetAllCells(edges, 1);
   for (VyrCell* const cell : edges) {
@@ -186,7 +196,8 @@ void VyrDropCutSlivers(VyrBody* body, const VyrBody& cutting, VyrTopData& data) 
     VyrListPtrVyrCell faces;
     edge->GetBoundedCells(body, faces);
     if (!IsToGo(*edge, faces)) continue;
-    op.MergeVertices(edge->GetStartVertex(), edge->GetEndVertex());
+    const bool isKnown = HasOrigins(edge->GetEndVertex(), data);
+    (isKnown ? op : silentOp).MergeVertices(edge->GetStartVertex(), edge->GetEndVertex());
     op.DestroyEdge(edge);
     for (VyrCell* const face : faces) Close(static_cast<VyrFace*>(face), body, op);
   }

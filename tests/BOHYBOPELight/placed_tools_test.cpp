@@ -536,19 +536,27 @@ TEST_F(PlacedTools, LeaveTheSameCellsInAnyOrderOnceSimplified) {
   EXPECT_EQ(count(cut(cut(ring, pin), block)), count(cut(cut(ring, block), pin)));
 }
 
-// Where the triangles of the cone were as long as its wall, the corners of the nut cut tips without width off them.
+// Where the triangles of the cone were as long as its wall, the corners of the nut cut tips without width off them. The
+// rim touches its flats, or ends beside them: the edges that part there slowly have no points close to that place.
 TEST_F(PlacedTools, AChamferLeavesNoTipsWithoutWidthOnANutOfTriangles) {
-  const double corner = 10 / std::cos(VyrPI / 6), far = 2 * corner, touch = 10.2;
+  const double corner = 10 / std::cos(VyrPI / 6), far = 2 * corner;
   std::vector<std::pair<double, double>> corners;
   for (int i = 0; i < 6; ++i) corners.emplace_back(corner * std::cos(i * VyrPI / 3), corner * std::sin(i * VyrPI / 3));
   VyrPrismBasic prism(factory_, NewData(), MakeOutline(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}), corners), kZ, 0,
                       19);
   prism.SetSurfacicResult(0);
   prism.Run();
-  const VyrTessSettings settings(0.05, VyrMathInfinite, VyrPIBY4);
-  VyrBody* const nut = Keep(VyrCreatePolyBody(factory_, nullptr, Keep(prism.GetResult()), settings));
-  const double drop = (far - touch) * std::tan(25 * VyrPI / 180);
-  EXPECT_EQ(FindFaults(Trim(nut, Turn({{touch, 0}, {touch, -5}, {far, -5}, {far, drop}}, 0, Vyr2PI), 1, -1)), "");
+  VyrBody* const exact = Keep(prism.GetResult());
+  const auto copy = [&](VyrBody* body, double sag) {
+    return Keep(VyrCreatePolyBody(factory_, nullptr, body, VyrTessSettings(sag, VyrMathInfinite, VyrPIBY4)));
+  };
+  VyrBody* const nut = copy(exact, 0.05);
+  for (const auto& [touch, slope] : {std::pair(10.2, 25.0), std::pair(10.0, 20.0), std::pair(10.2, 20.0)}) {
+    const double drop = (far - touch) * std::tan(slope * VyrPI / 180);
+    VyrBody* const ring = Turn({{touch, 0}, {touch, -5}, {far, -5}, {far, drop}}, 0, Vyr2PI);
+    EXPECT_EQ(FindFaults(Trim(nut, ring, 1, -1)), "") << touch << " " << slope;
+    EXPECT_EQ(FindFaults(copy(Trim(exact, ring, 1, -1), 0.005)), "") << touch << " " << slope;
+  }
 }
 
 // The chamfer's inner rim should touch all sides of the bar, and is a hair's breadth beside its place: it dips out of

@@ -15,7 +15,11 @@ struct Limits {
 class Cutter {
 public:
   Cutter(const VyrCurve& curve, double low, double high, const Limits& limits)
-      : curve_(curve), limits_(limits), resolution_(curve.GetTolerance().GetResolution()), least_(1e-9 * (high - low)) {
+      : curve_(curve),
+        limits_(limits),
+        resolution_(curve.GetTolerance().GetResolution()),
+        length_(high - low),
+        least_(1e-9 * length_) {
     curve.GetBreaks(low, high, breaks_);
   }
 
@@ -100,8 +104,18 @@ private:
     });
   }
 
-  // A break when there is one, the one nearest to the middle.
+  bool IsCorner(double place) const {
+    constexpr double kBeside = 1e-6, kSmooth = 1e-3;
+    VyrCrvEvalLocal before, behind;
+    curve_.EvalAt(place - kBeside * length_, 1, before);
+    curve_.EvalAt(place + kBeside * length_, 1, behind);
+    return before.d1.GetAngleTo(behind.d1) > kSmooth;
+  }
+
+  // The break that is nearest to the middle. Where the curve runs on smoothly, one beside an end would only leave a
+  // chord without use.
   double GetMiddle(double low, double high) const {
+    constexpr double kLeastPart = 0.1;
     const double middle = low + (high - low) / 2;
     const auto after = std::lower_bound(breaks_.begin(), breaks_.end(), middle);
     double best = middle, least = high - low;
@@ -109,12 +123,13 @@ private:
       if (candidate == breaks_.end() || *candidate <= low + least_ || *candidate >= high - least_) continue;
       if (std::abs(*candidate - middle) < least) best = *candidate, least = std::abs(*candidate - middle);
     }
-    return best;
+    const bool isBesideEnd = least > (0.5 - kLeastPart) * (high - low);
+    return best != middle && isBesideEnd && !IsCorner(best) ? middle : best;
   }
 
   const VyrCurve& curve_;
   const Limits limits_;
-  const double resolution_, least_;
+  const double resolution_, length_, least_;
   std::vector<double> breaks_;
 };
 
