@@ -18,12 +18,13 @@ public:
   // Places on all edges of a face.
   using GetBorder = std::function<std::vector<Around>(int)>;
 
-  VyrFaceLayers(GetFace getFace, GetBorder getBorder)
-      : getFace_(std::move(getFace)), getBorder_(std::move(getBorder)) {}
+  // Faces may lie apart by the gap, or by those of their borders.
+  VyrFaceLayers(GetFace getFace, GetBorder getBorder, double gap = 0)
+      : getFace_(std::move(getFace)), getBorder_(std::move(getBorder)), gap_(gap) {}
 
-  // Of two that leave an edge in one direction: 1 where the first one comes first round it, -1 where the other one
-  // does, 0 where they don't lie on each other.
-  int Compare(const VyrBlade& one, const VyrBlade& other);
+  // Of two that leave an edge in one direction, each with the edge's side in it: 1 where the first one comes first
+  // round the edge, -1 where the other one does, 0 where they don't lie on each other.
+  int Compare(int face, short side, int other, short otherSide);
 
 private:
   struct Pair {
@@ -41,6 +42,7 @@ private:
 
   GetFace getFace_;
   GetBorder getBorder_;
+  double gap_;
   std::map<int, std::vector<Around>> borders_;
   std::map<std::pair<int, int>, int> sides_;
 };

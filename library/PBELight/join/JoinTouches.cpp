@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <set>
 
 #include "JoinCells.h"
@@ -12,10 +13,10 @@
 #include "VyrCrossingDepth.h"
 #include "VyrExtHybAssemble.h"
 #include "VyrFace.h"
+#include "VyrFaceLayers.h"
 #include "VyrFaceLocator.h"
 #include "VyrHybNewFaceBounding.h"
 #include "VyrMatterLocator.h"
-#include "VyrOrdersAround.h"
 #include "VyrPCurve.h"
 #include "VyrPointTree.h"
 #include "VyrScratch.h"
@@ -23,6 +24,21 @@
 #include "VyrSurface.h"
 
 namespace {
+
+// The face where it leaves its border, at a part of the way along that. Turned, the edge runs the other way.
+std::optional<VyrBlade> MakeBlade(const VyrHybNewFaceBounding& border, int number, short turn, double ratio) {
+  short orientation = 1, sense = 1;
+  VyrCrvParam start, end, place;
+  const VyrSurface* const surface = border.GetFace()->GetSurface(&orientation);
+  const auto* const pcurve = dynamic_cast<const VyrPCurve*>(border.GetCurveAndLimits(&sense, &start, &end));
+  if (!pcurve) return std::nullopt;
+  place.SetParam(ratio, start, end);
+  const VyrSurParam at = pcurve->EvalSurParam(place);
+  VyrMathVector normal, along = pcurve->EvalFirstDerivative(place) * (sense * turn);
+  along.Normalize();
+  if (!surface->EvalNormal(at, normal)) return std::nullopt;
+  return VyrBlade(number, static_cast<short>(border.GetSide() * turn), *surface, at, normal * orientation, along);
+}
 
 bool LiesOn(const VyrHybNewFace& face, const VyrHybNewFace& other, double tolerance) {
   VyrSurParam middle, foot;
@@ -59,6 +75,7 @@ int JoinTouches::Place::Use::GetFace() const {
 
 void JoinTouches::Run() {
   if (std::vector<Place> places = FindPlaces(); !places.empty()) {
+    SortLayers(places);
     const std::vector<int> senses = FindMatter(places);
     for (const Place& place : places) PairAnew(place, senses);
   }
@@ -120,74 +137,61 @@ bool JoinTouches::RunTogether(const Way& a, const Way& b) const {
 }
 
 void JoinTouches::SortAround(Place& place) {
-  const VyrHybNewEdge& first = *place.ways.front().edge;
-  const auto getMiddle = [](const VyrCrvParam& start, const VyrCrvParam& end) {
-    VyrCrvParam middle;
-    middle.SetParam(0.5, start, end);
-    return middle;
-  };
-  short sense = 1;
-  VyrCrvParam start, end;
-  const VyrCurve* const curve = first.GetCurveAndLimits(0, &sense, &start, &end);
-  VyrMathVector along = curve->EvalFirstDerivative(getMiddle(start, end)) * sense;
-  along.Normalize();
   std::vector<Place::Use> uses;
   std::vector<VyrBlade> blades;
   for (const Way& way : place.ways) {
-    const int turn = way.isTurned == place.ways.front().isTurned ? 1 : -1;
+    const short turn = way.isTurned == place.ways.front().isTurned ? 1 : -1;
     for (VyrHybNewFaceBounding* border : way.edge->GetFaceBorders()) {
-      short orientation = 1;
-      const VyrSurface* const surface = border->GetFace()->GetSurface(&orientation);
-      const auto* const pcurve = dynamic_cast<const VyrPCurve*>(border->GetCurveAndLimits(nullptr, &start, &end));
-      VyrMathVector normal;
-      if (!pcurve) return;
-      const VyrSurParam at = pcurve->EvalSurParam(getMiddle(start, end));
       const bool isSlit =
           std::ranges::any_of(uses, [&](const Place::Use& use) { return use.border->GetFace() == border->GetFace(); });
-      if (isSlit || !surface->EvalNormal(at, normal)) return;
-      uses.push_back({border, static_cast<short>(border->GetSide() * turn)});
-      blades.emplace_back(static_cast<int>(blades.size()), uses.back().side, *surface, at, normal * orientation, along);
+      const std::optional<VyrBlade> blade = MakeBlade(*border, static_cast<int>(blades.size()), turn, 0.5);
+      if (isSlit || !blade) return;
+      uses.push_back({border, blade->side});
+      blades.push_back(*blade);
     }
   }
-  VyrBlade::Sort(blades, 0.25 * first.GetMinRoughLength());
+  VyrBlade::Sort(blades, 0.25 * place.ways.front().edge->GetMinRoughLength());
   for (const VyrBlade& blade : blades) place.around.push_back(uses[blade.face]);
 }
 
-// Matter and void take turns round an edge, and the faces of one solid are neighbours there. Faces that lie on each
-// other may have been taken in the wrong order, several pairs at once.
-void JoinTouches::KeepTurns(Place& place, TurnedGroups& groups) const {
-  using Around = std::vector<Place::Use>;
-  const auto takeTurns = [&](const Around& around) {
-    std::map<int, int> looks;
-    for (std::size_t i = 0; i < around.size(); ++i) {
-      const int face = around[i].GetFace(), look = groups.GetTurn(face) * around[i].side * (i % 2 ? -1 : 1);
-      if (looks.emplace(groups.Find(face), look).first->second != look) return false;
-    }
-    return true;
-  };
-  const auto countNeighbours = [&](const Around& around) {
-    int count = 0;
-    for (std::size_t i = 0; i < around.size(); ++i) {
-      count += groups.Find(around[i].GetFace()) == groups.Find(around[(i + 1) % around.size()].GetFace());
-    }
-    return count;
-  };
-  const double tolerance = cells_.GetJoin().GetTolerance();
-  std::vector<std::size_t> touching;
-  for (std::size_t i = 0; i < place.around.size(); ++i) {
-    const VyrHybNewFace &a = *place.around[i].border->GetFace(), &b = *place.GetNext(i).border->GetFace();
-    if (LiesOn(a, b, tolerance) || LiesOn(b, a, tolerance)) touching.push_back(i);
+void JoinTouches::SortLayers(std::vector<Place>& places) const {
+  std::set<const VyrHybNewEdge*> touching;
+  for (const Place& place : places) {
+    for (const Way& way : place.ways) touching.insert(way.edge);
   }
-  int most = -1;
-  for (const Around& around : VyrGetOrdersAround(place.around, touching)) {
-    const int count = takeTurns(around) ? countNeighbours(around) : -1;
-    if (count <= most) continue;
-    most = count;
-    place.around = around;
+  const auto getFace = [&](int tag) -> const VyrHybNewFace& { return *cells_.GetFaces()[tag - 1]; };
+  // Merges may have paired the wrong faces at the touching edges.
+  const auto getBorder = [&](int tag) {
+    std::vector<VyrFaceLayers::Around> all;
+    for (const VyrHybNewFaceBounding* const own : getFace(tag).GetBorders()) {
+      if (touching.contains(own->GetEdge())) continue;
+      for (const double ratio : {0.5, 0.1, 0.9}) {
+        VyrFaceLayers::Around around;
+        const auto add = [&](const VyrHybNewFaceBounding& border) {
+          if (const auto blade = MakeBlade(border, border.GetFace()->GetTag(), 1, ratio)) around.push_back(*blade);
+        };
+        add(*own);
+        if (around.empty()) continue;
+        for (const VyrHybNewFaceBounding* const border : own->GetEdge()->GetFaceBorders()) {
+          if (border != own) add(*border);
+        }
+        all.push_back(std::move(around));
+      }
+    }
+    return all;
+  };
+  VyrFaceLayers layers(
+      [&](int tag) -> const VyrFace& { return *static_cast<const VyrFace*>(getFace(tag).GetOriginCell()); }, getBorder,
+      cells_.GetJoin().GetTolerance());
+  for (Place& place : places) {
+    for (std::size_t i = 0; i < place.around.size(); ++i) {
+      Place::Use &use = place.around[i], &next = place.around[(i + 1) % place.around.size()];
+      if (layers.Compare(use.GetFace(), use.side, next.GetFace(), next.side) < 0) std::swap(use, next);
+    }
   }
 }
 
-std::vector<int> JoinTouches::FindMatter(std::vector<Place>& places) const {
+std::vector<int> JoinTouches::FindMatter(const std::vector<Place>& places) const {
   std::set<const VyrHybNewEdge*> touching;
   TurnedGroups groups(static_cast<int>(cells_.GetFaces().size()) + 1);
   std::vector<int> doubtful;
@@ -205,8 +209,7 @@ std::vector<int> JoinTouches::FindMatter(std::vector<Place>& places) const {
     join(borders[0]->GetFace()->GetTag(), borders[0]->GetSide(), borders[1]->GetFace()->GetTag(),
          borders[1]->GetSide());
   }
-  for (Place& place : places) {
-    KeepTurns(place, groups);
+  for (const Place& place : places) {
     for (std::size_t i = 0; i < place.around.size(); ++i) {
       const Place::Use &use = place.around[i], &next = place.GetNext(i);
       join(use.GetFace(), use.side, next.GetFace(), next.side);

@@ -5,7 +5,6 @@
 #include "VyrHashTable.h"
 
 class JoinCells;
-class TurnedGroups;
 class VyrHybNewEdge;
 class VyrHybNewFace;
 class VyrHybNewFaceBounding;
@@ -44,8 +43,9 @@ private:
   bool RunTogether(const Way& a, const Way& b) const;
   static void SortAround(Place& place);
   // The senses of all faces, by their tags, in which their normals look into matter; 0 where nothing tells.
-  std::vector<int> FindMatter(std::vector<Place>& places) const;
-  void KeepTurns(Place& place, TurnedGroups& groups) const;
+  std::vector<int> FindMatter(const std::vector<Place>& places) const;
+  // Puts faces that lie on each other in order.
+  void SortLayers(std::vector<Place>& places) const;
   void PairAnew(const Place& place, const std::vector<int>& senses);
 
   // Edges of two closed skins that run together, each still between its own faces.

@@ -21,8 +21,8 @@ int GetWay(const VyrBlade& from, const VyrBlade& to) {
 
 }  // namespace
 
-int VyrFaceLayers::Compare(const VyrBlade& one, const VyrBlade& other) {
-  return one.face < other.face ? GetSide(other.face, one.face) * one.side : -GetSide(one.face, other.face) * other.side;
+int VyrFaceLayers::Compare(int face, short side, int other, short otherSide) {
+  return face < other ? GetSide(other, face) * side : -GetSide(face, other) * otherSide;
 }
 
 int VyrFaceLayers::GetSide(int face, int other) {
@@ -40,7 +40,8 @@ int VyrFaceLayers::GetSide(int face, int other) {
 
 bool VyrFaceLayers::LiesInside(const VyrMathPoint& place, int face, VyrMathVector& normal) const {
   const VyrFace& on = getFace_(face);
-  const double reach = VyrFaceBorder::Get(&on)->GetGap() + VyrContactNodes::kReach * on.GetTolerance().GetResolution();
+  const double reach =
+      std::max(gap_, VyrFaceBorder::Get(&on)->GetGap()) + VyrContactNodes::kReach * on.GetTolerance().GetResolution();
   VyrMathBox box;
   VyrSurParam foot;
   return on.GetBoundingBox(box) && box.IsContaining(place, reach) && on.GetSurface()->GetParam(place, foot) &&

@@ -13,7 +13,6 @@
 #include "VyrFaceLocator.h"
 #include "VyrLoop.h"
 #include "VyrMathConstants.h"
-#include "VyrOrdersAround.h"
 #include "VyrPCurve.h"
 #include "VyrPlacesInFace.h"
 #include "VyrSurface.h"
@@ -71,6 +70,24 @@ std::vector<const VyrEdge*> FindLoose(const std::vector<const VyrEdge*>& edges) 
     }
   }
   return loose;
+}
+
+// The orders round an edge in which faces may lie that are hardly apart: the one given, then those with neighbours
+// exchanged, some or all at once. Each place names a face that may come after the next one. Of many places the first
+// ones count, since each doubles the orders.
+std::vector<std::vector<VyrBlade>> GetOrdersAround(const std::vector<VyrBlade>& around,
+                                                   const std::vector<std::size_t>& places) {
+  constexpr std::size_t kMostOrders = 64;
+  std::vector<std::vector<VyrBlade>> orders{around};
+  for (const std::size_t place : places) {
+    if (orders.size() == kMostOrders) break;
+    for (std::size_t i = 0, count = orders.size(); i < count; ++i) {
+      std::vector<VyrBlade> changed = orders[i];
+      std::swap(changed[place], changed[(place + 1) % changed.size()]);
+      orders.push_back(std::move(changed));
+    }
+  }
+  return orders;
 }
 
 }  // namespace
@@ -293,7 +310,7 @@ void VyrSpaceRegions::KeepSolidsApart(std::vector<VyrBlade>& blades, const VyrEd
   for (const auto& [gap, i] : gaps) {
     VyrBlade &blade = blades[i], &next = blades[(i + 1) % blades.size()];
     // Cuts leave one face where two lay on each other.
-    const int order = areClosed_ ? layers_.Compare(blade, next) : 0;
+    const int order = areClosed_ ? layers_.Compare(blade.face, blade.side, next.face, next.side) : 0;
     if (order == 0) {
       narrowest.push_back(i);
       continue;
@@ -301,7 +318,7 @@ void VyrSpaceRegions::KeepSolidsApart(std::vector<VyrBlade>& blades, const VyrEd
     if (order < 0) std::swap(blade, next);
   }
   std::optional<std::size_t> fewest;
-  for (const std::vector<VyrBlade>& order : VyrGetOrdersAround(blades, narrowest)) {
+  for (const std::vector<VyrBlade>& order : GetOrdersAround(blades, narrowest)) {
     const std::optional<std::size_t> lost = CountLost(order);
     if (!lost || (fewest && *lost >= *fewest)) continue;
     fewest = lost;
