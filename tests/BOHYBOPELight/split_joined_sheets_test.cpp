@@ -549,8 +549,8 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsCrossAtAFlatAngle) {
 // The first trim leaves narrow tips between joints, which the third panel parts; there and along the slanted panel up
 // to three sheets meet. Some sections run beside a joint so tight that a strip between the two would have no width.
 TEST_F(SplitsOfJoinedSheets, ArePartedAgainAcrossTheTipsThatATrimLeaves) {
-  for (const unsigned seed : {71,   104,  277,  383,  981,  1191, 1290, 1717,  2511,  2844, 2949,
-                              3027, 3447, 4322, 4414, 7851, 7975, 9024, 10269, 21655, 21898}) {
+  for (const unsigned seed : {71,   104,  277,  383,  981,  1191, 1290, 1717,  2511,  2844,  2949,
+                              3027, 3447, 4322, 4414, 7851, 7975, 9024, 10269, 20420, 21655, 21898}) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed + 1000000);
     const auto draw = [&](double most) { return most * (2.0 * random() / std::mt19937::max() - 1); };

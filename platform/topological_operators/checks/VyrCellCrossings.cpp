@@ -8,6 +8,7 @@
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrContactFinder.h"
+#include "VyrContactOperands.h"
 #include "VyrCrossingDepth.h"
 #include "VyrCurveFoot.h"
 #include "VyrCurveLength.h"
@@ -363,8 +364,9 @@ bool CrossAlong(VyrEdge* edge, const VyrFace& a, const VyrFace& b) {
 
 // Faces with gaps may lie as far beside their places: where they reach no deeper through each other, they touch.
 bool CrossWithinGaps(const VyrFace& a, const VyrFace& b, const VyrBody& contacts) {
-  const double play = GetPlay(a, b);
-  return play > 2 * a.GetTolerance().GetResolution() && !AreOnOneSurface(a, b) && VyrCrossWithin(a, b, contacts, play);
+  const double play = GetPlay(a, b), resolution = a.GetTolerance().GetResolution();
+  return play > (1 + VyrContactOperands::kTightGap) * resolution && !AreOnOneSurface(a, b) &&
+         VyrCrossWithin(a, b, contacts, play);
 }
 
 // How far the tangent turns on the way; a crossing with itself takes half a turn at least.
