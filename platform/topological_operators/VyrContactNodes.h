@@ -66,6 +66,9 @@ struct VyrContactNode {
   VyrFace* common = nullptr;  // on which both operands lie, where the vertex is to lie on that, too
   bool isCorner = false;      // of a joined vertex, around which curves end in several places
   bool isPlace = true;        // not when it is only there for what may pass
+
+  // Of an operand: what leads from one to the other has a length, however short.
+  bool IsOnOtherCornerThan(const VyrContactNode& other) const;
 };
 
 // The places found so far; what lies within the resolution, in space or on an edge of one operand, is one. Numbered

@@ -65,9 +65,13 @@ public:
   // cells, and for edges that run together there. No vertex stands for more than a few gaps, however flat the angle.
   double FindReachOfCrossing(const VyrCell* const (&cells)[2], const VyrMathPoint& point) const;
   double GetWidestCrossing() const { return GetReachOfCrossing(2 * GetWidestGap(), 0); }
-  // On different edges of one face, away from where these meet: what leads from one to the other parts it.
-  bool LieAcrossFace(const VyrContactNode& node, const VyrContactNode& other) const;
-  bool LieAcrossFace(int operand, const VyrContactNode& node, const VyrContactNode& other) const;
+  // In resolutions: what is left of a tip beyond such a place has no width.
+  static constexpr double kNarrowest = 4 / 3.0;
+  // On different edges of one face, or a corner and an edge, away from where these meet: what leads from one to the
+  // other parts it. Unless it is narrower there.
+  bool LieAcrossFace(const VyrContactNode& node, const VyrContactNode& other, double narrowest = kNarrowest) const;
+  bool LieAcrossFace(int operand, const VyrContactNode& node, const VyrContactNode& other,
+                     double narrowest = kNarrowest) const;
   // Where either operand ends.
   bool IsOnFreeBorder(const VyrContactNode& node) const;
   bool IsOnFreeBorder(int operand, const VyrContactNode& node) const;
@@ -75,6 +79,7 @@ public:
   VyrContactSide MakeSide(VyrEdge* edge, const VyrMathPoint& point, const VyrCrvParam& at) const;
   VyrContactSide MakeSide(VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at) const;
   VyrContactSide MakeSide(VyrFace* face, const VyrMathPoint& point) const;
+  VyrContactSide MakeSide(VyrCell* edgeOrFace, const VyrMathPoint& point) const;
 
 private:
   double GetReachOfCrossing(double gaps, double sine) const {
@@ -82,6 +87,8 @@ private:
     return (gaps + VyrContactNodes::kReach * resolution_) / std::max(sine, kLeastSine);
   }
   void SiftFaces();
+  // Of a face, which both bound.
+  bool IsAcrossFrom(int operand, const VyrVertex* corner, const VyrEdge* edge) const;
   // The end of an edge near a place that the next edge passes, too: in a sharp corner both do so farther from it than
   // the resolution. Null for none.
   VyrVertex* FindSharpCorner(const VyrEdge& edge, const VyrMathPoint& point) const;

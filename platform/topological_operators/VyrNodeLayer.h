@@ -37,6 +37,8 @@ private:
   // What crosses a joint at a flat angle leaves the face there a way before its node: the piece ends on the border.
   void EndOnBorders();
   double FindEndOnBorder(const Piece& piece, int end, int operand) const;
+  // From there to its node, when that is a long way.
+  void GoOnAlongJoint(std::size_t piece, int end, int operand, double from);
   // Their ends are one place on the joint.
   void DropPiecesAcrossJoints();
 };

@@ -57,6 +57,8 @@ private:
   std::optional<Stop> FindPassage(const Branch& branch, int node, int operand) const;
   // On the same edges and faces.
   int AddPlaceBeside(int node, const VyrMathPoint& point);
+  // Of a node, as seen from a branch: where a sheet ends on another one within a gap, that one is parted beside it.
+  VyrMathPoint FindPlaceOn(const Branch& branch, int node) const;
   // Of two nodes in one place one may lie beside the branch.
   void DropStopsBeside(Branch& branch) const;
   // The ends that are no stops yet. One in the gap of a joined edge belongs to the node there.

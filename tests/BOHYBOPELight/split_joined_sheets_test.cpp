@@ -515,9 +515,9 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsPassAtASlant) {
 // crosses the sheets there lies up to a millimetre apart on either side of a joint.
 TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsCrossAtAFlatAngle) {
   for (const unsigned seed :
-       {0,    3,    7,    10,   15,   16,   17,   19,   44,   54,   82,   105,   145,   198,   289,  376,  390,
-        454,  496,  516,  551,  569,  606,  631,  664,  757,  875,  990,  1001,  1047,  1278,  1406, 1452, 1461,
-        1552, 1952, 1974, 2346, 2493, 2961, 2990, 3080, 3256, 8649, 9644, 10028, 12582, 21383, 21654}) {
+       {0,    3,    7,    10,   15,   16,   17,   19,   44,   54,   82,   105,   145,   198,   289,   376,  390,
+        454,  496,  516,  551,  569,  606,  631,  664,  757,  875,  990,  1001,  1047,  1278,  1406,  1452, 1461,
+        1552, 1952, 1974, 2346, 2493, 2961, 2990, 3080, 3256, 8649, 9644, 10028, 12582, 21383, 21654, 30140}) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
     const auto draw = [&](double most) { return most * (2.0 * random() / std::mt19937::max() - 1); };
@@ -549,8 +549,8 @@ TEST_F(SplitsOfJoinedSheets, TrimEachOtherWhereJointsCrossAtAFlatAngle) {
 // The first trim leaves narrow tips between joints, which the third panel parts; there and along the slanted panel up
 // to three sheets meet. Some sections run beside a joint so tight that a strip between the two would have no width.
 TEST_F(SplitsOfJoinedSheets, ArePartedAgainAcrossTheTipsThatATrimLeaves) {
-  for (const unsigned seed : {71,   104,  277,  383,  981,  1191, 1290, 1717,  2511,  2844,  2949,
-                              3027, 3447, 4322, 4414, 7851, 7975, 9024, 10269, 20420, 21655, 21898}) {
+  for (const unsigned seed : {71,   104,  277,  383,  981,  1160, 1191, 1290, 1717,  2511,  2844,  2949,  3027,
+                              3447, 4322, 4414, 7161, 7557, 7851, 7975, 9024, 10269, 20420, 21655, 21898, 30430}) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed + 1000000);
     const auto draw = [&](double most) { return most * (2.0 * random() / std::mt19937::max() - 1); };
@@ -748,6 +748,38 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesThatTouchATightJointAtItsEnd) {
   VyrBody* const panel = SplitShell(Join(sheets, 0.0045), MakeLeaningWall({50.00214, 29.9988, 0}, -0.01259, 0.284), -1);
   VyrBody* const punch = Keep(Cylinder(AxisAt({59.71442, 29.9845, -5}, kX, kY), kRadius, 10)(*factory_));
   CheckHole(panel, punch, 0.5 * kPi * kRadius * kRadius, 3);
+}
+
+// A plane has cut the panel beside the joint that it is joined along. The rim of the hole runs over the end that this
+// left of the other joint, where the sheets have tips and strips no wider than a few thousandths.
+TEST_F(SplitsOfJoinedSheets, HaveHolesBesideTheEndOfTheirJoint) {
+  for (const unsigned seed : {282, 1404, 2287, 2769, 3162, 3610, 30456, 30624, 31260, 46025, 46124}) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed * 7919 + 3);
+    random.discard(5);
+    const auto draw = [&](double from, double to) { return std::lerp(from, to, random() / 4294967296.0); };
+    constexpr double kGap = 0.003;
+    const auto drawShift = [&] { return draw(-0.29, 0.29) * kGap; };
+    VyrListPtrVyrBody sheets;
+    for (const double x : {0, 50}) {
+      for (const double y : {0, 30}) {
+        const double left = x + drawShift(), low = y + drawShift(), up = drawShift();
+        const double width = 30 + drawShift(), length = 50 + drawShift();
+        sheets.Append(Keep(MakeSheet(*factory_, {left, low, up}, kX * length, kY * width)));
+      }
+    }
+    VyrBody* const panel = Join(sheets, kGap * 1.5);
+    const double y = 30 + draw(-1, 1) * kGap, turn = draw(-0.02, 0.02), lean = draw(-0.5, 0.5),
+                 x = 50 + draw(-2, 2) * kGap;
+    const double radius = draw(2, 12), middle = y + draw(-0.2, 0.2);
+    const int aside = random() % 2 ? 1 : -1;
+    const VyrMathPoint below(x + radius * aside + draw(-1, 1) * kGap, middle, -5);
+    VyrBody* const punch = Keep(Cylinder(AxisAt(below, kX, kY), radius, 10)(*factory_));
+    for (const int side : {-1, 1}) {
+      VyrBody* const half = SplitShell(panel, MakeLeaningWall({x, y, 0}, turn, lean), side);
+      CheckHole(half, punch, 0.5 * kPi * radius * radius, 0.5 * radius);
+    }
+  }
 }
 
 // A seam of the punch lies in the gap, and each of its halves ends on one side of that.

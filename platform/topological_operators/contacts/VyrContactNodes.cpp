@@ -105,6 +105,13 @@ void VyrContactSide::Join(const VyrContactSide& other) {
   if (!vertex) vertex = other.vertex;
 }
 
+bool VyrContactNode::IsOnOtherCornerThan(const VyrContactNode& other) const {
+  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+    const VyrVertex *const corner = sides[k].vertex, *const there = other.sides[k].vertex;
+    return corner && there && corner != there;
+  });
+}
+
 std::optional<VyrContactSide> VyrFindCommonPlace(const VyrListPtrVyrCell& cells, const VyrMathPoint& point,
                                                  double reach) {
   std::optional<VyrContactSide> nearest;
@@ -238,7 +245,9 @@ void VyrContactNodes::Join(int node, int operand, const VyrContactSide& side) {
     VyrListPtrVyrCell corners;
     known.edge->GetCommonCells(side.edge, corners, 0);
     auto* const corner = static_cast<VyrVertex*>(corners[1]);
-    if (corner && IsAtCorner(node, *corner, {known.edge, side.edge})) known.vertex = corner;
+    const bool isAtTip = std::max(GetGap(known), GetGap(side)) > 0 && HaveCommonFace(known.edge, side.edge) &&
+                         !PassEachOther(*known.edge, *side.edge, nodes_[node].point);
+    if (corner && (isAtTip || IsAtCorner(node, *corner, {known.edge, side.edge}))) known.vertex = corner;
   }
   if (AreOnePass(known, side, nodes_[node].point, resolution_)) {
     known.Join(side);

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "VyrAs.h"
+#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
@@ -14,6 +15,7 @@
 #include "VyrFaceBorder.h"
 #include "VyrFaceTree.h"
 #include "VyrGeoViews.h"
+#include "VyrPCurve.h"
 #include "VyrPieceTree.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -110,6 +112,18 @@ FacePairs FindNearPairs(const VyrFaceTree& first, const VyrFaceTree& second, dou
     DropFarPairs<&FacePairs::value_type::second, &FacePairs::value_type::first>(second, first, room, pairs);
   }
   return pairs;
+}
+
+// Of a face between two of its edges, beside a place on the second one.
+double GetWidthAt(const VyrFace& face, const VyrEdge& edge, const VyrEdge& other, const VyrMathPoint& point) {
+  const auto findFoot = [&](const VyrEdge& border, const VyrMathPoint& place) {
+    VyrPCurve* const pcurve = border.GetPCurve(&face);
+    const VyrCrvLimits limits = border.GetCurve()->ConvertLimits(border.GetLimits(), pcurve);
+    const double at = VyrFindNearest(*pcurve, place, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+    return pcurve->EvalPoint({at, pcurve});
+  };
+  const VyrMathPoint foot = findFoot(other, point);
+  return findFoot(edge, foot).DistanceTo(foot);
 }
 
 }  // namespace
@@ -340,24 +354,36 @@ double VyrContactOperands::FindReachOfCrossing(const VyrCell* const (&cells)[2],
   return sine < kFlattest ? 0 : GetReachOfCrossing(gap, sine);
 }
 
-bool VyrContactOperands::LieAcrossFace(const VyrContactNode& node, const VyrContactNode& other) const {
-  return LieAcrossFace(0, node, other) || LieAcrossFace(1, node, other);
+bool VyrContactOperands::LieAcrossFace(const VyrContactNode& node, const VyrContactNode& other,
+                                       double narrowest) const {
+  return LieAcrossFace(0, node, other, narrowest) || LieAcrossFace(1, node, other, narrowest);
 }
 
-bool VyrContactOperands::LieAcrossFace(int k, const VyrContactNode& node, const VyrContactNode& other) const {
+bool VyrContactOperands::LieAcrossFace(int k, const VyrContactNode& node, const VyrContactNode& other,
+                                       double narrowest) const {
   constexpr double kAway = 3;  // in widths of the face
-  const double width = node.point.DistanceTo(other.point);
+  const double apart = node.point.DistanceTo(other.point);
   const VyrContactSide &a = node.sides[k], &b = other.sides[k];
-  if (width <= resolution_ || a.vertex || b.vertex || !a.edge || !b.edge || a.edge == b.edge) return false;
-  const auto isBeside = [&](const VyrFace* face) { return a.edge->IsBounding(face); };
-  if (std::ranges::none_of(GetFacesBeside(k, b.edge), isBeside)) return false;
+  if (apart <= resolution_ || (a.vertex && b.vertex)) return false;
+  if (a.vertex || b.vertex) return IsAcrossFrom(k, a.vertex ? a.vertex : b.vertex, a.vertex ? b.edge : a.edge);
+  if (!a.edge || !b.edge || a.edge == b.edge) return false;
+  const VyrListPtrVyrFace beside = GetFacesBeside(k, b.edge);
+  const auto common = std::ranges::find_if(beside, [&](const VyrFace* face) { return a.edge->IsBounding(face); });
+  if (common == beside.end()) return false;
+  const double width = GetWidthAt(**common, *a.edge, *b.edge, other.point);
+  if (width <= narrowest * resolution_) return false;
   const VyrMathPoint feet[] = {VyrGetFootOn(*a.edge, node.point), VyrGetFootOn(*b.edge, other.point)};
   VyrListPtrVyrCell corners;
   a.edge->GetCommonCells(b.edge, corners, 0);
   return std::ranges::none_of(corners, [&](const VyrCell* corner) {
     const VyrMathPoint place = static_cast<const VyrVertex*>(corner)->GetMathPoint();
-    return std::min(place.DistanceTo(feet[0]), place.DistanceTo(feet[1])) < kAway * width;
+    return std::min(place.DistanceTo(feet[0]), place.DistanceTo(feet[1])) < kAway * std::max(width, apart);
   });
+}
+
+bool VyrContactOperands::IsAcrossFrom(int number, const VyrVertex* corner, const VyrEdge* edge) const {
+  const auto isBeside = [&](const VyrFace* face) { return corner->IsBounding(face); };
+  return edge && !corner->IsBounding(edge) && std::ranges::any_of(GetFacesBeside(number, edge), isBeside);
 }
 
 bool VyrContactOperands::IsOnFreeBorder(const VyrContactNode& node) const {
@@ -417,4 +443,10 @@ VyrContactSide VyrContactOperands::MakeSide(VyrFace* face, const VyrMathPoint& p
   VyrSurParam at;
   face->GetSurface()->GetParam(point, at);
   return MakeSide(face, VyrLocateBesideGaps(face, at), at);
+}
+
+VyrContactSide VyrContactOperands::MakeSide(VyrCell* edgeOrFace, const VyrMathPoint& point) const {
+  if (edgeOrFace->GetDimension() == 2) return MakeSide(static_cast<VyrFace*>(edgeOrFace), point);
+  auto* const edge = static_cast<VyrEdge*>(edgeOrFace);
+  return MakeSide(edge, point, VyrFindFootOn(*edge, point));
 }

@@ -98,6 +98,14 @@ void VyrContactPieces::Unite(Piece& known, const Piece& piece, const VyrMathPoin
   const bool isExact = known.branches < 0 && piece.branches > 0;
   known.branches = std::min(known.branches, piece.branches) < 0 ? -1 : known.branches + piece.branches;
   for (const int k : {0, 1}) {
+    // In the gap beside the end of a narrow sheet another one may reach over it: the way across parts the narrow one.
+    if (PartsNarrowSheet(known, k)) continue;
+    if (PartsNarrowSheet(piece, k)) {
+      Piece across = piece;
+      Unite(across, known, middle);
+      known = across;
+      return;
+    }
     const bool isBetter = piece.supports[k]->GetDimension() < known.supports[k]->GetDimension() ||
                           IsNearerEdge(*piece.supports[k], *known.supports[k], *piece.supports[1 - k], middle);
     const Piece& other = isBetter ? known : piece;
@@ -118,6 +126,16 @@ void VyrContactPieces::Unite(Piece& known, const Piece& piece, const VyrMathPoin
   known.to = piece.to;
   std::ranges::copy(piece.nodes, known.nodes);
   std::ranges::copy(piece.pcurves, known.pcurves);
+}
+
+bool VyrContactPieces::PartsNarrowSheet(const Piece& piece, int k) const {
+  const VyrCell* const sheet = piece.supports[k];
+  if (!operands_.HasGaps() || sheet->GetDimension() < 2) return false;
+  const VyrContactNode &start = nodes_[piece.nodes[0]], &end = nodes_[piece.nodes[1]];
+  const auto isOnBorder = [&](const VyrContactNode& node) {
+    return node.sides[k].edge && node.sides[k].edge->IsBounding(sheet);
+  };
+  return isOnBorder(start) && isOnBorder(end) && operands_.LieAcrossFace(k, start, end);
 }
 
 double VyrContactPieces::GetRoomAlong(const VyrEdge& edge, const VyrCell* other) const {

@@ -236,7 +236,8 @@ void VyrJointFollower::DropFreeWays(std::size_t first, const std::vector<int>& d
     // What ends within the gap leads to no other place.
     const double gap = std::max(VyrGetGapOf(piece.supports[0]), VyrGetGapOf(piece.supports[1]));
     if (piece.isDropped || piece.nodes[0] == piece.nodes[1] || std::ranges::none_of(piece.nodes, isFree) ||
-        piece.GetLength() >= nodes_.GetRoomInGap(gap)) {
+        piece.GetLength() >= nodes_.GetRoomInGap(gap) ||
+        nodes_[piece.nodes[0]].IsOnOtherCornerThan(nodes_[piece.nodes[1]])) {
       continue;
     }
     piece.isDropped = true;

@@ -48,7 +48,7 @@ bool VyrNarrowStrips::CloseOn(int operand, VyrContactPieces::Cuts& cuts) {
       if (operands_.GetEdgesAt(operand, nodes_[node]).Locate(edge) || !std::ranges::all_of(around[node], staysThere))
         continue;
       const VyrMathPoint& point = nodes_[node].point;
-      nodes_.Join(node, operand, operands_.MakeSide(edge, point, VyrFindFootOn(*edge, point)));
+      nodes_.Join(node, operand, operands_.MakeSide(edge, point));
       hasLaid = true;
     }
   }
@@ -129,13 +129,7 @@ void VyrNarrowStrips::CutAtCorners(int number, int operand, const Edges& borders
       const VyrMathPoint point = piece.curve->EvalPoint({*at, piece.curve});
       VyrContactSide sides[2];
       sides[operand].vertex = corner;
-      VyrCell* const support = piece.supports[1 - operand];
-      if (support->GetDimension() == 2) {
-        sides[1 - operand] = operands_.MakeSide(static_cast<VyrFace*>(support), point);
-      } else {
-        auto* const edge = static_cast<VyrEdge*>(support);
-        sides[1 - operand] = operands_.MakeSide(edge, point, VyrFindFootOn(*edge, point));
-      }
+      sides[1 - operand] = operands_.MakeSide(piece.supports[1 - operand], point);
       const int node = nodes_.Add(point, sides[0], sides[1]);
       if (std::ranges::find(piece.nodes, node) == std::end(piece.nodes)) cuts[number].emplace_back(*at, node);
     }

@@ -18,6 +18,13 @@
 #include "VyrVertex.h"
 
 void VyrNodeLayer::BeginAtJoinedVertices(std::size_t first) {
+  // What parts the tip of a sheet beside such an end stays where it is.
+  std::vector<bool> partsTip(nodes_.Size(), false);
+  for (const Piece& piece : pieces_) {
+    if (piece.isDropped || piece.GetLength() > nodes_.GetReachAcross(operands_.GetWidestGap())) continue;
+    if (!operands_.LieAcrossFace(nodes_[piece.nodes[0]], nodes_[piece.nodes[1]])) continue;
+    for (const int node : piece.nodes) partsTip[node] = true;
+  }
   for (std::size_t i = first; i < pieces_.size(); ++i) {
     const Piece& piece = pieces_[i];
     if (piece.isDropped || piece.nodes[0] == piece.nodes[1]) continue;
@@ -36,7 +43,7 @@ void VyrNodeLayer::BeginAtJoinedVertices(std::size_t first) {
       };
       if ((corners[0] && corners[0] == corners[1]) || std::ranges::none_of(around[0], runsAlong)) continue;
       for (const int end : {0, 1}) {
-        if (!corners[end] || nodes_[piece.nodes[end]].sides[k].vertex) continue;
+        if (!corners[end] || nodes_[piece.nodes[end]].sides[k].vertex || partsTip[piece.nodes[end]]) continue;
         VyrContactSide side;
         side.vertex = corners[end];
         nodes_.Join(piece.nodes[end], k, side);
@@ -121,15 +128,35 @@ void VyrNodeLayer::DropPassesBesideNodes() {
 }
 
 void VyrNodeLayer::EndOnBorders() {
-  for (Piece& piece : pieces_) {
-    if (piece.isDropped || piece.nodes[0] == piece.nodes[1]) continue;
+  const std::size_t count = pieces_.size();
+  for (std::size_t i = 0; i < count; ++i) {
+    if (pieces_[i].isDropped || pieces_[i].nodes[0] == pieces_[i].nodes[1]) continue;
     for (const int k : {0, 1}) {
-      const double from = FindEndOnBorder(piece, 0, k), to = FindEndOnBorder(piece, 1, k);
-      if (from >= to) continue;
-      piece.from = from;
-      piece.to = to;
+      const double ends[] = {FindEndOnBorder(pieces_[i], 0, k), FindEndOnBorder(pieces_[i], 1, k)};
+      if (ends[0] >= ends[1]) continue;
+      if (ends[0] != pieces_[i].from) GoOnAlongJoint(i, 0, k, ends[0]);
+      if (ends[1] != pieces_[i].to) GoOnAlongJoint(i, 1, k, ends[1]);
+      pieces_[i].from = ends[0];
+      pieces_[i].to = ends[1];
     }
   }
+}
+
+void VyrNodeLayer::GoOnAlongJoint(std::size_t number, int end, int k, double from) {
+  Piece rest = pieces_[number];
+  (end == 0 ? rest.to : rest.from) = from;
+  const VyrContactNode& node = nodes_[rest.nodes[end]];
+  VyrEdge* const joint = node.sides[k].edge;
+  if (!joint || rest.from >= rest.to) return;
+  if (rest.GetLength() < std::max(node.reach, nodes_.GetReachAcross(VyrGetGapOf(joint)))) return;
+  const VyrMathPoint place = rest.curve->EvalPoint({from, rest.curve});
+  VyrContactSide sides[2];
+  sides[k] = operands_.MakeSide(joint, place);
+  sides[1 - k] = operands_.MakeSide(rest.supports[1 - k], place);
+  pieces_[number].nodes[end] = rest.nodes[1 - end] = nodes_.AddApart(place, sides[0], sides[1]);
+  rest.others[k].push_back(rest.GetWay(k));
+  rest.supports[k] = joint;
+  pieces_.AppendPart(rest, static_cast<int>(number));
 }
 
 double VyrNodeLayer::FindEndOnBorder(const Piece& piece, int end, int k) const {

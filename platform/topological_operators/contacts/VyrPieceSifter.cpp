@@ -159,11 +159,6 @@ std::vector<VyrMathPoint> VyrPieceSifter::FindTouches(const Piece& piece, const 
 
 // An operand that touches itself has pieces on different faces that meet on one face of the other operand.
 void VyrPieceSifter::MakeNodesOfTouches() {
-  const auto makeSide = [&](VyrCell* support, const VyrMathPoint& place) {
-    if (support->GetDimension() == 2) return operands_.MakeSide(static_cast<VyrFace*>(support), place);
-    auto* const edge = static_cast<VyrEdge*>(support);
-    return operands_.MakeSide(edge, place, VyrFindFootOn(*edge, place));
-  };
   const VyrBoxTree tree = pieces_.MakeTree();
   for (const auto& [i, j] : tree.FindPairs(tree, resolution_)) {
     const Piece &piece = pieces_[i], &other = pieces_[j];
@@ -171,8 +166,9 @@ void VyrPieceSifter::MakeNodesOfTouches() {
     for (const int k : {0, 1}) {
       if (piece.supports[k] != other.supports[k] || piece.supports[k]->GetDimension() != 2) continue;
       for (const VyrMathPoint& place : FindTouches(piece, other, k)) {
-        const int node = nodes_.Add(place, makeSide(piece.supports[0], place), makeSide(piece.supports[1], place));
-        nodes_.Join(node, 1 - k, makeSide(other.supports[1 - k], place));
+        const int node = nodes_.Add(place, operands_.MakeSide(piece.supports[0], place),
+                                    operands_.MakeSide(piece.supports[1], place));
+        nodes_.Join(node, 1 - k, operands_.MakeSide(other.supports[1 - k], place));
       }
     }
   }
@@ -225,12 +221,7 @@ void VyrPieceSifter::SplitAtNodes() {
 }
 
 namespace {
-// What two nodes have in common on one operand.
-bool AreTwoCorners(const VyrContactSide& a, const VyrContactSide& b) {
-  return a.vertex && b.vertex && a.vertex != b.vertex;
-}
-
-// Also with what crosses an edge beside its end there.
+// On one operand, also with what crosses an edge beside its end there.
 bool AreOneCorner(const VyrContactSide& a, const VyrContactSide& b) {
   if (a.vertex && b.vertex) return a.vertex == b.vertex;
   return (a.vertex && b.edge && a.vertex->IsBounding(b.edge)) || (b.vertex && a.edge && b.vertex->IsBounding(a.edge));
@@ -273,16 +264,16 @@ bool VyrPieceSifter::StaysInOnePlace(const Piece& piece, int start, int end, boo
   const auto isAnySide = [&](const auto& isMeant) {
     return isMeant(first.sides[0], last.sides[0]) || isMeant(first.sides[1], last.sides[1]);
   };
-  if (isAnySide(AreTwoCorners)) return false;
+  if (first.IsOnOtherCornerThan(last)) return false;
+  if (piece.GetLength() > resolution_ && operands_.LieAcrossFace(first, last)) return false;
   const double reach = VyrContactNodes::kReach * resolution_;
   const bool isAtCorner = isAnySide(AreOneCorner);
   double shortest = isSpur || isAtCorner ? reach : resolution_;
   double length = piece.GetLength();
-  // Along a joined edge what is no longer than its gap leads to no other place, unless it parts a face there.
-  const bool partsFace = operands_.LieAcrossFace(first, last);
+  // Along a joined edge what is no longer than its gap leads to no other place.
   for (const VyrCell* const support : piece.supports) {
     const double gap = VyrGetGapOf(support);
-    if (gap <= VyrContactOperands::kTightGap * resolution_ || partsFace) continue;
+    if (gap <= VyrContactOperands::kTightGap * resolution_) continue;
     const auto& edge = static_cast<const VyrEdge&>(*support);
     shortest = std::max(shortest, isAtCorner ? nodes_.GetRoomInGap(gap) : gap + reach);
     length = std::min(length, VyrGetFootOn(edge, first.point).DistanceTo(VyrGetFootOn(edge, last.point)));
@@ -310,7 +301,10 @@ void VyrPieceSifter::UniteEndsBesideNodes(const std::vector<int>& degrees) {
     const auto leadsOn = [&](int next) { return degrees[next] > 1 && otherEnds[node] != next; };
     if (other < 0 && isInCorner) other = nodes_.FindBeside(node, leadsOn);
     // And beside the tip of a sheet it may end on the border behind that.
-    const auto isBorder = [&](int next) { return degrees[next] == 0 && operands_.IsOnFreeBorder(nodes_[next]); };
+    const auto isBorder = [&](int next) {
+      return degrees[next] == 0 && operands_.IsOnFreeBorder(nodes_[next]) &&
+             !nodes_[node].IsOnOtherCornerThan(nodes_[next]);
+    };
     if (other < 0 && operands_.HasGaps() && !operands_.IsOnFreeBorder(nodes_[node]))
       other = nodes_.FindAcrossTip(node, isBorder);
     if (other >= 0) nodes_.Unite(node, other);

@@ -58,7 +58,8 @@ bool VyrPieceUniter::StaysInCrossing(const Piece& piece) const {
   // It may end beside its nodes, or past them, as far as these stand for the gap.
   const auto [shorter, longer] = std::minmax({nodes_[start].point.DistanceTo(nodes_[end].point), piece.GetLength()});
   const double length = std::max(shorter, longer / 2);
-  if (start == end || length >= operands_.GetWidestCrossing()) return false;
+  if (start == end || length >= operands_.GetWidestCrossing() || nodes_[start].IsOnOtherCornerThan(nodes_[end]))
+    return false;
   const VyrCell* const along[] = {FindEdgeAlong(piece, 0), FindEdgeAlong(piece, 1)};
   return length < operands_.FindReachOfCrossing(along, piece.GetMiddle()) &&
          !operands_.LieAcrossFace(nodes_[start], nodes_[end]);
@@ -83,8 +84,8 @@ bool VyrPieceUniter::UniteNodesOfCrossings() {
     }
     // In the middle, so that what ends at either is as near as can be.
     const VyrMathPoint middle = nodes_[*one].point + (point - nodes_[*one].point) * 0.5;
-    const auto makeSide = [&](int k) { return operands_.MakeSide(edges[k], middle, VyrFindFootOn(*edges[k], middle)); };
-    const int both = nodes_.AddApart(middle, makeSide(0), makeSide(1));
+    const int both =
+        nodes_.AddApart(middle, operands_.MakeSide(edges[0], middle), operands_.MakeSide(edges[1], middle));
     for (const int other : {*one, node}) nodes_.UniteFar(both, other);
     *one = both;
     hasUnited = true;
@@ -159,15 +160,19 @@ bool VyrPieceUniter::AreSideBySide(const Piece& piece, const Piece& other, int n
   if (gap <= 0) return false;
   // At the node they may begin as far apart as that reaches.
   const double room = nodes_.GetRoomInGap(gap), roomAtNode = std::max(room, nodes_[node].reach);
-  // What is no longer than that is beside all that begins there, but it may part the tip of a face.
-  const auto partsTip = [&] { return operands_.LieAcrossFace(nodes_[piece.nodes[0]], nodes_[piece.nodes[1]]); };
-  if (piece.GetLength() < room && partsTip()) return false;
   const double start = piece.nodes[0] == node ? 0 : 1;
-  return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, [&](double ratio) {
+  const auto getDistance = [&](double ratio) {
     const VyrMathPoint point = getPoint(piece, ratio);
     const double at = VyrFindNearest(*other.curve, point, other.from, other.to);
-    return other.curve->EvalPoint({at, other.curve}).DistanceTo(point) < (ratio == start ? roomAtNode : room);
-  });
+    return other.curve->EvalPoint({at, other.curve}).DistanceTo(point);
+  };
+  // What is hardly longer than that is beside all that begins there, but it may part a narrow face, or its tip.
+  const double length = piece.GetLength();
+  const auto leadsAway = [&] { return length < room || getDistance(1 - start) > length / 2; };
+  if (length < 2 * room && leadsAway() && operands_.LieAcrossFace(nodes_[piece.nodes[0]], nodes_[piece.nodes[1]]))
+    return false;
+  return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0},
+                             [&](double ratio) { return getDistance(ratio) < (ratio == start ? roomAtNode : room); });
 }
 
 bool VyrPieceUniter::UniteSideBySide() {

@@ -184,12 +184,13 @@ void VyrSurfaceCrossings::FindStops(Branch& branch) const {
   const std::unique_ptr<VyrInclusionPtCrv> inclusion(
       VyrCreateInclusion(factory_, configuration_, branch.GetPoint(low), branch.curve, widest));
   const auto addStops = [&](int node) {
-    inclusion->SetPoint(nodes_[node].point);
+    const VyrMathPoint place = FindPlaceOn(branch, node);
+    inclusion->SetPoint(place);
     inclusion->Run();
     inclusion->BeginningPoint();
     while (inclusion->NextPoint()) {
       const double at = inclusion->GetCurveParam().GetParam();
-      const double distance = branch.GetPoint(at).DistanceTo(nodes_[node].point);
+      const double distance = branch.GetPoint(at).DistanceTo(place);
       if (distance <= nodes_.GetReach(node)) branch.stops.push_back({at, nodes_.GetMain(node), distance});
     }
   };
@@ -227,8 +228,7 @@ int VyrSurfaceCrossings::AddPlaceBeside(int node, const VyrMathPoint& point) {
   VyrContactSide sides[2];
   for (const int k : {0, 1}) {
     const VyrContactSide& side = nodes_[node].sides[k];
-    sides[k] = side.edge ? operands_.MakeSide(side.edge, point, VyrFindFootOn(*side.edge, point))
-                         : operands_.MakeSide(side.face, point);
+    sides[k] = side.edge ? operands_.MakeSide(side.edge, point) : operands_.MakeSide(side.face, point);
   }
   return nodes_.AddApart(point, sides[0], sides[1]);
 }
@@ -256,13 +256,27 @@ std::optional<VyrSurfaceCrossings::Stop> VyrSurfaceCrossings::FindPassage(const 
   return Stop{at, node, distance};
 }
 
+VyrMathPoint VyrSurfaceCrossings::FindPlaceOn(const Branch& branch, int node) const {
+  for (const int k : {0, 1}) {
+    const VyrContactSide& side = nodes_[node].sides[k];
+    if (side.vertex || !side.edge || side.onEdge.IsUnset() || VyrGetGapOf(side.edge) <= resolution_) continue;
+    const VyrSurface* const surface = k == 0 ? branch.surfaces.first : branch.surfaces.second;
+    const auto isThere = [&](const VyrFace* face) { return face->GetSurface() == surface; };
+    if (std::ranges::count_if(operands_.GetFacesBeside(k, side.edge), isThere) < 2) continue;
+    const VyrEdgeCurve* const curve = side.edge->GetCurve();
+    const VyrPCurve* const border = curve->GetPCurve(surface);
+    return border->EvalPoint(curve->ConvertParam(side.onEdge, border));
+  }
+  return nodes_[node].point;
+}
+
 void VyrSurfaceCrossings::DropStopsBeside(Branch& branch) const {
   std::vector<Stop>& stops = branch.stops;
   for (std::size_t i = 1; i < stops.size();) {
     const Stop &a = stops[i - 1], &b = stops[i];
     const double farther = std::max(a.distance, b.distance);
     if (a.node != b.node && AreOnePlace(branch, a.at, b.at) && farther > resolution_ &&
-        std::min(a.distance, b.distance) < farther / 2) {
+        std::min(a.distance, b.distance) < farther / 2 && !operands_.LieAcrossFace(nodes_[a.node], nodes_[b.node], 0)) {
       stops.erase(stops.begin() + static_cast<std::ptrdiff_t>(a.distance > b.distance ? i - 1 : i));
     } else {
       ++i;
@@ -490,6 +504,7 @@ private:
   // Past a joined corner a part no longer than the gap there leads to no other place.
   void DropPartsAtCorners(Span& span, std::vector<Piece>& parts) const {
     const auto isInside = [&](const Piece& part) { return IsInside(part); };
+    if (std::ranges::count_if(parts, isInside) < 2) return;  // it leads from one end to the other
     const auto isAt = [&](const Stop& known, const Piece& part) {
       return nodes_[known.node].isCorner && Reaches(known, part.start) && Reaches(known, part.end);
     };

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "VyrContactNodes.h"
+#include "VyrContactOperands.h"
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -140,12 +141,14 @@ bool VyrNarrowRegions::CanLieBeside(const VyrEdge& edge, const VyrEdge& replaced
   });
 }
 
-// Regions in a row must not draw edges over one another that lie farther apart than places that may be one.
+// Regions in a row must not draw edges over one another that lie farther apart than places that may be one: in the gap
+// of a joint also those on both sides of it.
 bool VyrNarrowRegions::CanUnite(const VyrListPtrVyrEdge& one, const VyrListPtrVyrEdge& other, double reach) {
   return std::ranges::all_of(one, [&](const VyrEdge* edge) {
     return std::ranges::all_of(other, [&](const VyrEdge* next) {
       const bool isLonger = edge->GetLength() > next->GetLength();
-      return edge == next || VyrRunsAlong(isLonger ? *next : *edge, isLonger ? *edge : *next, reach);
+      const double gap = std::max(VyrGetGapOf(edge), VyrGetGapOf(next));
+      return edge == next || VyrRunsAlong(isLonger ? *next : *edge, isLonger ? *edge : *next, reach + gap);
     });
   });
 }
