@@ -46,7 +46,11 @@ protected:
     const std::unique_ptr<VyrHybSplit> split(
         VyrCreateTopSplitShell(factory_, &data_, shell, line, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
     split->Run();
-    return Keep(split->GetResult());
+    VyrBody* const result = Keep(split->GetResult());
+    if (result) {
+      EXPECT_EQ(FindFaults(result), "");
+    }
+    return result;
   }
 
 private:

@@ -220,6 +220,13 @@ std::optional<VyrWireImages::LyingStep> VyrWireImages::FindLyingStep(int number)
     }
   }
   if (piece.start == piece.end) return std::nullopt;
+  // Beside a joint both ends may count as on it though the piece runs on towards it.
+  const VyrEdge* const joint = lying.ends[0].second.edge;
+  if (!piece.along && joint && joint == lying.ends[1].second.edge &&
+      ends[0]->GetMathPoint().DistanceTo(ends[1]->GetMathPoint()) <=
+          nodes_.GetReachAcross(joint->GetCurve()->GetGap())) {
+    return std::nullopt;
+  }
   return lying;
 }
 
