@@ -1,5 +1,6 @@
 // Projects a line and a point on shells of n by n wavy faces, and a line on flat ones. The line crosses about n faces,
-// the point falls on one: the time must follow that, not the number of faces.
+// the point falls on one: the time must follow that, not the number of faces. And a drawing of n by n circles on one
+// plane, whose time grows with their number.
 #include <benchmark/benchmark.h>
 
 #include <memory>
@@ -12,6 +13,7 @@
 #include "VyrHybProject.h"
 #include "VyrKroContainer.h"
 #include "VyrKroJournalList.h"
+#include "VyrMathConstants.h"
 #include "VyrMathDirection.h"
 #include "VyrNurbsSurface.h"
 #include "VyrTopData.h"
@@ -62,6 +64,19 @@ VyrBody* MakePoint(VyrGeoFactory& factory) {
   return MakePointBody(factory, {33, 41, 50});
 }
 
+void DrawingOnPlane(benchmark::State& state) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  const int n = static_cast<int>(state.range(0));
+  VyrBody* const sheet = MakeSheet(*factory, {0, 0, 0}, {10.0 * n, 0, 0}, {0, 10.0 * n, 0});
+  VyrBody* const drawing = factory->CreateBody();
+  for (int i = 0; i < n * n; ++i) {
+    const VyrMathPoint centre(5 + 10.0 * (i % n), 5 + 10.0 * (i / n), 50);
+    drawing->AddDomain(MakeArcs(*factory, VyrMathAxis(centre), 3, 0, Vyr2PI)->GetDomain(1));
+  }
+  for (auto _ : state) factory->Remove(Project(factory, drawing, sheet, &kDown));
+  VyrCloseKroContainer(factory);
+}
+
 void LineOnWaves(benchmark::State& state) {
   Measure(state, &MakeLine, &kDown);
 }
@@ -78,6 +93,7 @@ void PointSquareOnWaves(benchmark::State& state) {
   Measure(state, &MakePoint, nullptr);
 }
 
+BENCHMARK(DrawingOnPlane)->Arg(3)->Arg(10)->Arg(32)->Unit(benchmark::kMillisecond);
 BENCHMARK(LineOnWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
 BENCHMARK(LineOnFlatFaces)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
 BENCHMARK(LineSquareOnWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);

@@ -43,7 +43,7 @@ protected:
 
 // The image point of each source point is where closed formulas put it.
 TEST_F(CurveOnSurface, ImagesLieWhereTheShapesTell) {
-  const VyrMathDirection down(0, 0, -1), along(1, 0, 0);
+  const VyrMathDirection down(0, 0, -1), along(1, 0, 0), aslant(0.3, 0, -1);
   VyrSurface* const wavy = Keep(MakeWavySurface(*factory_));
   struct {
     const char* what;
@@ -61,6 +61,8 @@ TEST_F(CurveOnSurface, ImagesLieWhereTheShapesTell) {
        [](const VyrMathPoint& p) { return VyrMathPoint(p.GetX(), p.GetY(), 0); }},
       {"ellipse on plane", Circle({1, 2, 3}, {1, 0, 1}, 4), Plane({}, kZ), nullptr, 1, 0x3770004,
        [](const VyrMathPoint& p) { return VyrMathPoint(p.GetX(), p.GetY(), 0); }},
+      {"circle aslant on plane", Circle({1, 2, 3}, {1, 0, 1}, 4), Plane({}, kZ), &aslant, 1, 0x3770004,
+       [](const VyrMathPoint& p) { return VyrMathPoint(p.GetX() + 0.3 * p.GetZ(), p.GetY(), 0); }},
       {"line beside cylinder", Keep(factory_->CreateLine(VyrMathPoint(3, 4, -5), VyrMathPoint(3, 4, 5))), Cylinder(10),
        nullptr, 2, 0x3740004, nullptr},
       {"line through cylinder", Keep(factory_->CreateLine(VyrMathPoint(0, 3, 0), VyrMathPoint(0, 3, 5))), Cylinder(5),

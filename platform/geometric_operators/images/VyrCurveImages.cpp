@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 #include "VyrAs.h"
 #include "VyrCrvLimits.h"
 #include "VyrCurve.h"
 #include "VyrCylinder.h"
 #include "VyrGeoViews.h"
+#include "VyrImagesOnPlane.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
 #include "VyrResultCurves.h"
@@ -151,80 +151,14 @@ void AddToTurns(const VyrGeoView& surface, double resolution, const Image& image
   images.insert(images.end(), copies.begin(), copies.end());
 }
 
-// The image of a straight line on a plane is one. Empty where it would be hardly longer than a point, for a direction
-// that hardly leaves the plane, and where the bound may end it, or in a lay-down a side: there a search has to tell.
-std::optional<VyrCurveImages> FindLineOnPlane(const VyrCurve& line, const VyrCrvLimits& lineLimits,
-                                              const VyrPlane& plane, const VyrSurLimits& limits,
-                                              const VyrMathDirection* direction, double bound, double resolution,
-                                              bool isLayDown) {
-  constexpr double kFlat = 1e-3, kShort = 10;  // in resolutions
-  const VyrMathPlane& flat = plane.GetMathPlane();
-  const VyrMathVector normal = flat.GetNormal(), way = direction ? *direction : normal;
-  const double slope = way * normal;
-  if (std::abs(slope) < kFlat) return std::nullopt;
-  const double params[2] = {lineLimits.GetLow().GetParam(), lineLimits.GetHigh().GetParam()};
-  double places[2][2], distances[2];
-  VyrMathPoint ends[2];
-  for (const int i : {0, 1}) {
-    const VyrMathPoint point = line.EvalPoint({params[i], line.GetParamOwner()});
-    const double ahead = (flat.GetOrigin() - point) * normal / slope;
-    ends[i] = point + way * ahead;
-    distances[i] = std::abs(ahead);
-    flat.Project(ends[i], places[i][0], places[i][1]);
-  }
-  const VyrMathVector along = ends[1] - ends[0];
-  const double length = along.Norm();
-  if (!(length > kShort * resolution) || std::max(distances[0], distances[1]) >= 0.99 * bound) return std::nullopt;
-
-  VyrGeoRange range;
-  limits.GetExtremities(range.low[0], range.low[1], range.high[0], range.high[1]);
-  // Beyond a side by no more than the resolution it still counts, but it ends at a side that it crosses.
-  auto [from, to] = VyrFindPartInside(places[0], places[1], range, resolution);
-  if (from > 0 || to < 1) {
-    if (isLayDown) return std::nullopt;
-    const auto [innerFrom, innerTo] = VyrFindPartInside(places[0], places[1], range, resolution / 1000);
-    if (innerFrom < innerTo) from = innerFrom, to = innerTo;
-  }
-  VyrCurveImages found;
-  if ((to - from) * length < resolution) return found;
-  Image& image = found.images.emplace_back();
-  for (const double ratio : {from, to}) {
-    VyrTraceNode& node = image.nodes.emplace_back();
-    node.x[0] = std::lerp(params[0], params[1], ratio);
-    node.dx[0] = (params[1] - params[0]) / length;
-    for (int k = 0; k < 2; ++k) {
-      node.x[1 + k] = std::clamp(std::lerp(places[0][k], places[1][k], ratio), range.low[k], range.high[k]);
-      node.dx[1 + k] = (places[1][k] - places[0][k]) / length;
-    }
-    node.point = ends[0] + along * ratio;
-    node.tangent = along / length;
-    image.distance = std::max(image.distance, std::lerp(distances[0], distances[1], ratio));
-  }
-  return found;
-}
-
 }  // namespace
-
-std::pair<double, double> VyrFindPartInside(const double (&start)[2], const double (&end)[2], const VyrGeoRange& range,
-                                            double room) {
-  double from = 0, to = 1;
-  for (int k = 0; k < 2; ++k) {
-    const double low = range.low[k] - room - start[k], high = range.high[k] + room - start[k], way = end[k] - start[k];
-    if (way == 0) {
-      if (low > 0 || high < 0) to = -1;
-      continue;
-    }
-    from = std::max(from, std::min(low / way, high / way));
-    to = std::min(to, std::max(low / way, high / way));
-  }
-  return {from, to};
-}
 
 VyrCurveImages VyrFindCurveImages(VyrCurve* curve, const VyrCrvLimits& curveLimits, VyrSurface* surface,
                                   const VyrSurLimits& surfaceLimits, const VyrMathDirection* direction, double bound,
                                   double resolution, bool isLayDown) {
-  if (const auto* const plane = VyrAs<VyrPlane>(surface); plane && curve->IsStraight()) {
-    auto found = FindLineOnPlane(*curve, curveLimits, *plane, surfaceLimits, direction, bound, resolution, isLayDown);
+  if (const auto* const plane = VyrAs<VyrPlane>(surface)) {
+    auto found =
+        VyrFindImagesOnPlane(curve, curveLimits, plane, surfaceLimits, direction, bound, resolution, isLayDown);
     if (found) return std::move(*found);
   }
   const std::shared_ptr<const VyrGeoView> onCurve = VyrMakeView(curve, &curveLimits);
