@@ -7,9 +7,13 @@
 #include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrCylinder.h"
+#include "VyrDomainsOf.h"
+#include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybAssemble.h"
+#include "VyrLoop.h"
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
 
@@ -159,6 +163,21 @@ TEST_F(JoinSlivers, KeptEndsOfSliversLeaveSoundCorners) {
     EXPECT_EQ(joined->GetNbDomains(), 1);
     EXPECT_EQ(joined->GetNbCells(2), row.faces);
   }
+}
+
+// A notch whose mouth is narrower than the tolerance becomes a hole. All that reads the face relies on the order of its
+// loops.
+TEST_F(JoinSlivers, AFaceBeginsWithItsOuterLoopWhereANotchCloses) {
+  const VyrBody* const joined =
+      Join({MakeFlatFace({{10, 0}, {6, 8}, {14, 8}, {10.02, 0}, {20, 0}, {20, 20}, {0, 20}, {0, 0}}),
+            MakeFlatFace({{0, -10}, {20, -10}, {20, -0.01}, {0, -0.01}})},
+           0.1);
+  ASSERT_TRUE(joined);
+  std::vector<int> locations;
+  for (const VyrFace* const face : VyrCellsOf<VyrFace>(joined)) {
+    for (const VyrLoop* const loop : VyrDomainsOf(face)) locations.push_back(loop->GetLocation());
+  }
+  EXPECT_EQ(locations, (std::vector{1, -1, 1}));
 }
 
 TEST_F(JoinSlivers, SliversJoinAlikeInAnyOrder) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <numeric>
 
 #include "JoinCells.h"
 #include "VyrBody.h"
@@ -475,7 +476,11 @@ void VyrHybNewFace::SplitStrangled() {
     faces[i] = next ? next : GetCells().CreateHFaceLike(*this);
     next = nullptr;
   }
-  for (std::size_t i = 0; i < rounds.size(); ++i) {
+  // A face begins with its outer loop.
+  std::vector<int> order(rounds.size());
+  std::iota(order.begin(), order.end(), 0);
+  std::ranges::stable_partition(order, [&](int i) { return holders[i] < 0; });
+  for (const int i : order) {
     VyrHybNewFace* const face = faces[holders[i] < 0 ? i : holders[i]];
     if (VyrIsMissing({face})) continue;
     // The gaps at a corner may put a scrap of the outer border inside the face, where it bounds no hole.
@@ -484,7 +489,7 @@ void VyrHybNewFace::SplitStrangled() {
       continue;
     }
     for (VyrHybNewFaceBounding* border : rounds[i]) {
-      if (border->GetLoopKind() != kInsideFace) border->SetLoop(static_cast<int>(i), holders[i] < 0 ? 1 : -1);
+      if (border->GetLoopKind() != kInsideFace) border->SetLoop(i, holders[i] < 0 ? 1 : -1);
       border->MoveToFace(face);
     }
   }
