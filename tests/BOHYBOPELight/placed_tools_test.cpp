@@ -596,6 +596,18 @@ TEST_F(PlacedTools, ARodReachesIntoAnElbowAHairsBreadthAside) {
   }
 }
 
+// The second pipe begins where their walls should cross, and the axes miss each other.
+TEST_F(PlacedTools, MakeATeeThoughTheirAxesHardlyMissEachOther) {
+  const double radius = 28, length = 4 * radius, tilt = 0.155733, around = 1.44447;
+  const VyrMathVector along(std::cos(around) * std::cos(tilt), std::sin(around) * std::cos(tilt), std::sin(tilt));
+  VyrMathVector side = along ^ kX;
+  side.Normalize();
+  VyrBody* const pipe = Make({true, {0, 0, -length}, kX, kZ, radius, 0, 2 * length});
+  VyrBody* const branch = Make({true, {0, 6.16879e-5, 2.29844e-4}, side ^ along, along, radius, 0, length});
+  const double common = 8 * radius * radius * radius / 3 / std::cos(tilt);
+  EXPECT_NEAR(MeasureVolume(Trim(pipe, branch, 1, 1)), MeasureVolume(pipe) + MeasureVolume(branch) - common, 5);
+}
+
 // A rod that stands so far aside that its walls and those of the elbow part and meet again: what they have in common
 // may not be found as a whole. Then nothing is united.
 TEST_F(PlacedTools, AreNotUnitedWithAnElbowWhereTheSectionEndsOpen) {

@@ -483,6 +483,9 @@ bool VyrTracer::GoOn(Cell& cell, const VyrTraceNode& from, double& length, VyrTr
 
 VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode>& nodes, int* stop) const {
   nodes.assign(1, start);
+  // Where branches cross, the equations hardly tell a way: the one that is given counts.
+  const bool isWayGiven = std::ranges::any_of(
+      stops_, [&](const VyrTraceNode& one) { return one.point == start.point && one.tangent == start.tangent; });
   double length = longestStep_ / 4, traced = 0, turned = 0;
   int startBreak = -1, stillSteps = 0;
   while (nodes.size() < kMostNodes) {
@@ -490,7 +493,7 @@ VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode
     Cell cell = GetCell(from, from.dx);
     if (LeadsOut(from, cell)) return VyrTraceEnd::Limit;
     // On a break the derivatives of the next cell hold.
-    if (SetTangent(from, cell, &from.tangent)) {
+    if (!(isWayGiven && nodes.size() == 1) && SetTangent(from, cell, &from.tangent)) {
       // Over a crease the curve may turn by more than a right angle: it goes on into the next cell all the same.
       if (FindBreak(from, cell, -1) >= 0) Turn(from);
       turned += nodes.back().tangent.GetAngleTo(from.tangent);
