@@ -542,12 +542,21 @@ TEST_F(GrazingTrims, AddUpWhereARodStandsInARingOfItsWidth) {
               MeasureVolume(ring) + MeasureVolume(rod), 0.01);
 }
 
-// Where the sections of the ring turn, edges that dip into the wall cross it a hundred resolutions away.
-TEST_F(GrazingTrims, TakeInARingThatTouchesTheWallOfAConeAllRoundAHairsBreadthAside) {
+// Edges that dip into the wall cross it beside the circle of the touch, up to a hundred resolutions away.
+TEST_F(GrazingTrims, TakeInWhatTouchesTheirWallAllRoundAHairsBreadthAside) {
   const double top = 10 + 3 * std::sqrt(2.);
-  VyrBody* const cone = Keep(MakeFreeShells(MakeCone(*factory_, AxisAt({0, 0, -5}, kX, kY), top + 5, top + 5)));
-  VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({-2e-4, 0, 0}, kX, kY), 10, 3)));
-  EXPECT_NEAR(MeasureVolume(Trim(cone, ring, 1, 1)), MeasureVolume(cone), 0.01);
+  const struct {
+    const char* name;
+    VyrBody *body, *inside;
+  } cases[] = {{"a ring in a cone", MakeCone(*factory_, AxisAt({0, 0, -5}, kX, kY), top + 5, top + 5),
+                MakeTorus(*factory_, AxisAt({-2e-4, 0, 0}, kX, kY), 10, 3)},
+               {"a ball in a rod", MakeCylinder(*factory_, AxisAt({0, 0, -11}, kX, kY), 2, 22),
+                MakeSphere(*factory_, AxisAt({-3.7e-4, 0, 4.2e-4}, kX, kY), 2)}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody *const body = Keep(MakeFreeShells(it.body)), *const inside = Keep(MakeFreeShells(it.inside));
+    EXPECT_NEAR(MeasureVolume(Trim(body, inside, 1, 1)), MeasureVolume(body), 0.01);
+  }
 }
 
 // Between the top of the box, the ring and the rod a sliver is left, no thicker than two resolutions: the section of

@@ -24,21 +24,30 @@
 
 namespace {
 
-// Whether the surfaces only touch along the curve.
-bool IsTouch(const std::pair<VyrSurface*, VyrSurface*>& surfaces, const VyrEdgeCurve& curve) {
-  // A narrow loop turns back where they touch, too.
-  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
+// Whether the surfaces only touch along the curve: as good as parallel, or the lowest line of a dip is beside it.
+bool IsTouch(const std::pair<VyrSurface*, VyrSurface*>& surfaces, const VyrEdgeCurve& curve, double resolution) {
+  const auto touchesAt = [&](double ratio) {
     VyrCrvParam at;
     at.SetParam(ratio, curve.GetLimits());
     const VyrMathPoint point = curve.EvalPoint(at);
-    VyrMathVector normals[2];
-    for (const int k : {0, 1}) {
-      const VyrSurface* const surface = k == 0 ? surfaces.first : surfaces.second;
-      VyrSurParam there;
-      if (!surface->GetParam(point, there) || !surface->EvalNormal(there, normals[k])) return false;
-    }
-    return (normals[0] ^ normals[1]).Norm() < kVyrTangentSine;
-  });
+    VyrMathVector along = curve.EvalFirstDerivative(at), normal;
+    along.Normalize();
+    const auto getSlope = [&](const VyrMathPoint& place) {
+      VyrMathVector normals[2];
+      for (const int k : {0, 1}) {
+        const VyrSurface* const surface = k == 0 ? surfaces.first : surfaces.second;
+        VyrSurParam there;
+        if (!surface->GetParam(place, there) || !surface->EvalNormal(there, normals[k])) return 1.0;
+      }
+      normal = normals[0];
+      return (normals[0] ^ normals[1]) * along;
+    };
+    if (std::abs(getSlope(point)) < kVyrTangentSine) return true;
+    const VyrMathVector across = (normal ^ along) * (VyrContactNodes::kReach * resolution);
+    return getSlope(point - across) * getSlope(point + across) < 0;
+  };
+  // A narrow loop turns back where they touch, too.
+  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, touchesAt);
 }
 
 }  // namespace
@@ -93,8 +102,8 @@ void VyrSurfaceCrossings::CrossSurfaces(const Surfaces& surfaces, const VyrSurLi
     if (VyrEdgeCurve* const curve = crossing->GetEdgeCurve()) curves.push_back(curve);
   }
   // Branches that end on a touch cut it there.
-  const auto touches =
-      std::ranges::stable_partition(curves, [&](const VyrEdgeCurve* curve) { return !IsTouch(surfaces, *curve); });
+  const auto touches = std::ranges::stable_partition(
+      curves, [&](const VyrEdgeCurve* curve) { return !IsTouch(surfaces, *curve, resolution_); });
   const int known = nodes_.Size();
   for (VyrEdgeCurve* const curve : curves) {
     if (!touches.empty() && curve == touches.front()) {
@@ -204,7 +213,7 @@ void VyrSurfaceCrossings::FindStops(Branch& branch) const {
 }
 
 void VyrSurfaceCrossings::FindStopsOnTouch(Branch& branch) {
-  if (!IsTouch(branch.surfaces, *branch.curve)) return;
+  if (!IsTouch(branch.surfaces, *branch.curve, resolution_)) return;
   std::vector<Stop> passages;
   for (const int known : branch.nodes) {
     const int node = nodes_.GetMain(known);
