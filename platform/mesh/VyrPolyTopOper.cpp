@@ -52,13 +52,13 @@ double FindLeastRadius(const VyrBody& body) {
   return least;
 }
 
-// How far the facets of an exact body may lie beside it. With the resolution alone they would be as many as that goes
-// into its radius: hundreds of thousands for a ball of the size of a hand, where a hundred along each great circle are
-// as fine as polyhedral bodies are.
+// How far the facets of an exact body may lie beside it. With the resolution alone some of them would be no higher than
+// that, and they would be as many as it goes into the radius: hundreds of thousands for a ball of the size of a hand,
+// where a hundred along each great circle are as fine as polyhedral bodies are.
 double FindSag(const VyrBody& body) {
-  constexpr double kShareOfRadius = 5e-4;
+  constexpr double kShareOfRadius = 5e-4, kLeast = 3;
   const double resolution = body.GetTolerance().GetResolution(), radius = FindLeastRadius(body);
-  return radius < VyrMathInfinite ? std::max(resolution, kShareOfRadius * radius) : resolution;
+  return radius < VyrMathInfinite ? std::max(kLeast * resolution, kShareOfRadius * radius) : resolution;
 }
 }  // namespace
 

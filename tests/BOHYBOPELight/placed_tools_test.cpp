@@ -557,6 +557,11 @@ TEST_F(PlacedTools, AChamferLeavesNoTipsWithoutWidthOnANutOfTriangles) {
     EXPECT_EQ(FindFaults(Trim(nut, ring, 1, -1)), "") << touch << " " << slope;
     EXPECT_EQ(FindFaults(copy(Trim(exact, ring, 1, -1), 0.005)), "") << touch << " " << slope;
   }
+  // The copy that a cut makes of the exact nut
+  const double drop = (far - 10) * std::tan(40 * VyrPI / 180);
+  VyrBody* const chamfered = Trim(exact, Turn({{10, 0}, {10, -5}, {far, -5}, {far, drop}}, 0.5, 0.5 + Vyr2PI), 1, -1);
+  VyrBody* const pin = copy(Make({true, {0, 0, -1}, kX, kZ, 5, 0, 21}), 0.05);
+  EXPECT_EQ(FindFaults(Trim(chamfered, pin, 1, -1)), "");
 }
 
 // The chamfer's inner rim should touch all sides of the bar, and is a hair's breadth beside its place: it dips out of
