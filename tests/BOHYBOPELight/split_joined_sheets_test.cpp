@@ -782,6 +782,34 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesBesideTheEndOfTheirJoint) {
   }
 }
 
+// A circle that was projected on the panel passes the common corner of four sheets, within their gaps.
+TEST_F(SplitsOfJoinedSheets, HaveHolesAlongAnOutlineBesideTheirCorner) {
+  for (const unsigned seed : {118, 648, 662, 703, 713, 788, 799, 934}) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed * 7919 + 3);
+    random.discard(5);
+    const auto draw = [&](double from, double to) { return std::lerp(from, to, random() / 4294967296.0); };
+    const double gap = random() % 2 ? 0.01 : 0.03;
+    const auto drawShift = [&] { return std::round(draw(-0.29, 0.29) * gap * 1e4) / 1e4; };
+    VyrListPtrVyrBody sheets;
+    for (const double x : {0, 10}) {
+      for (const double y : {0, 10}) {
+        const double left = x + drawShift(), low = y + drawShift(), height = drawShift();
+        sheets.Append(Keep(MakeSheet(*factory_, {left, low, height}, kX * 10, kY * 10)));
+      }
+    }
+    VyrBody* const panel = Join(sheets, gap * 1.5);
+    constexpr double kRadius = 2;
+    const double turn = draw(0, 6.28), away = kRadius + draw(-0.5, 0.5) * gap;
+    const VyrMathPoint middle(10 + away * std::cos(turn), 10 + away * std::sin(turn), 5);
+    VyrBody* const wire = Keep(MakeArcs(*factory_, AxisAt(middle, kX, kY), kRadius, 0, 2 * kPi));
+    VyrMathDirection up(0, 0, 1);
+    const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, NewData(), wire, panel, &up));
+    projection->Run();
+    CheckHole(panel, Keep(projection->GetResult()), kPi * kRadius * kRadius, 0.5);
+  }
+}
+
 // A seam of the punch lies in the gap, and each of its halves ends on one side of that.
 TEST_F(SplitsOfJoinedSheets, HaveHolesThatEndInTheGapWithASeam) {
   constexpr double kGap = 0.03, kRadius = 20, kSide = 100;

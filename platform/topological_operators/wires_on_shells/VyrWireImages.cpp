@@ -441,7 +441,11 @@ void VyrWireImages::CutTrack(int step, VyrFace* face, Track& track) {
     for (const int end : {0, 1}) {
       const VyrFaceTrimmer::Stop& stop = end == 0 ? part.start : part.end;
       const VyrSurParam at = track.pcurve->EvalSurParam({stop.at, track.pcurve});
-      piece.nodes[end] = AddNode(step, end == 0 ? piece.from : piece.to, face, stop.place, at);
+      // Between the ends of two joined edges the border has none: that is their corner.
+      const bool isInCorner = !stop.place.edge && !stop.place.vertex && stop.at != (end == 0 ? from : to);
+      const VyrFacePlace place =
+          isInCorner ? VyrLocateInFace(face, at, nodes_.GetRoomInGap(VyrFaceBorder::Get(face)->GetGap())) : stop.place;
+      piece.nodes[end] = AddNode(step, end == 0 ? piece.from : piece.to, face, place, at);
     }
     if (track.projection) {
       const VyrCrvParam low(std::min(part.start.at, part.end.at), track.pcurve),
@@ -461,13 +465,13 @@ int VyrWireImages::AddNode(int step, double onSource, VyrFace* face, const VyrFa
   source.onEdge = {onSource, edge->GetCurve()};
   VyrVertex* ends[2];
   edge->GetVertices(ends[0], ends[1]);
-  // In the gap of a joined edge each edge of a wire has an end of its own.
-  const auto getPlace = [edge](const VyrVertex* end) {
-    const VyrPointOnEdgeCurve* const own = end->GetPointOnEdge(edge);
+  // In the gap of a joined edge each edge of a wire or a face has an end of its own.
+  const auto getPlace = [](const VyrVertex* end, const VyrEdge* one) {
+    const VyrPointOnEdgeCurve* const own = end->GetPointOnEdge(one);
     return own ? own->GetMathPoint() : end->GetMathPoint();
   };
   for (VyrVertex* const end : ends) {
-    if (end && getPlace(end).DistanceTo(GetSourcePoint(step, onSource)) < resolution_) source.vertex = end;
+    if (end && getPlace(end, edge).DistanceTo(GetSourcePoint(step, onSource)) < resolution_) source.vertex = end;
   }
   carrier.vertex = place.vertex;
   carrier.edge = place.edge;
@@ -481,7 +485,7 @@ int VyrWireImages::AddNode(int step, double onSource, VyrFace* face, const VyrFa
   if (place.edge && !place.vertex) {
     place.edge->GetVertices(ends[0], ends[1]);
     for (VyrVertex* const end : ends) {
-      if (end && end->GetMathPoint().DistanceTo(point) < resolution_) carrier.vertex = end;
+      if (end && getPlace(end, place.edge).DistanceTo(point) < resolution_) carrier.vertex = end;
     }
   }
   if (isApart) return nodes_.AddApart(point, source, carrier);

@@ -100,13 +100,13 @@ void VyrWireImages::LeaveGapsToFaces() {
 }
 
 // What cuts off less of a face than the gap is wide would reach beyond that part, whose border then crosses itself.
-// Only wires that cut ask for it.
+// Wires that cut ask for it, and projected ones, which may do so later.
 bool VyrWireImages::IsLongerCut(const Piece& piece, const Piece& other) const {
   const auto getLength = [this](const Piece& there) {
     const VyrMathPoint middle = GetPoint(there, 0.5);
     return GetPoint(there, 0).DistanceTo(middle) + middle.DistanceTo(GetPoint(there, 1));
   };
-  return endsOnBorders_ && getLength(piece) > getLength(other);
+  return (endsOnBorders_ || !layDown_) && getLength(piece) > getLength(other);
 }
 
 // A wire that crosses a gap has none itself: the longer piece goes on to the other one.
@@ -280,10 +280,9 @@ VyrVertex* VyrWireImages::FindCornerPassed(const Piece& piece, const Piece& next
   const auto ends = [](const Piece& there, const VyrEdge* edge) {
     return there.along ? there.along == edge : edge->IsBounding(there.face);
   };
-  if (!from.edge || !to.edge || ends(next, from.edge) || ends(piece, to.edge) ||
-      (from.vertex && from.vertex == to.vertex)) {
-    return nullptr;
-  }
+  if (!from.edge || !to.edge || (from.vertex && from.vertex == to.vertex)) return nullptr;
+  // What ends in the corner has come past the edge there.
+  if ((!from.vertex && ends(next, from.edge)) || (!to.vertex && ends(piece, to.edge))) return nullptr;
   VyrListPtrVyrEdge gaps = FindGapsNear(piece, 1);
   gaps.Append(FindGapsNear(next, 0));
   const Step &before = steps_[piece.step], &after = steps_[next.step];
