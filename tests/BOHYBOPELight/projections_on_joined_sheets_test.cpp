@@ -48,6 +48,21 @@ TEST_F(Projections, EndAtAWallAlongTheDirection) {
   }
 }
 
+// Nothing is seen of the joint between two sheets of a wall that stands along the direction, nor of a lid from which
+// the wire leads away at once.
+TEST_F(Projections, HaveNoImageInAWallNorOnABorderThatTheyLeave) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, kX * 10, kZ * 5)),
+                           Keep(MakeSheet(*factory_, {0, 0.002, 5}, kX * 10, kZ * 5))};
+  EXPECT_FALSE(Project(Keep(MakePolyline(*factory_, {{2, 0.001, 20}, {8, 0.001, 20}})), Join(sheets), kDown));
+  VyrBody* const block = Keep(JoinShiftedFaces(Keep(MakeFreeShells(Keep(MakeBox(*factory_, VyrMathO, 10, 10, 10))))));
+  for (const double x : {2.5, 5.0, 7.5}) {
+    EXPECT_FALSE(Project(Keep(MakePolyline(*factory_, {{x, 10, 20}, {x, 15, 20}})), block, kDown));
+    EXPECT_FALSE(Project(Keep(MakePolyline(*factory_, {{x, 0, 20}, {x, -5, 20}})), block, kDown));
+    EXPECT_FALSE(Project(Keep(MakePolyline(*factory_, {{10, x, 20}, {15, x, 20}})), block, kDown));
+    EXPECT_FALSE(Project(Keep(MakePolyline(*factory_, {{0, x, 20}, {-5, x, 20}})), block, kDown));
+  }
+}
+
 // Square to a block, too, a wire that turns back outside has two images on the lid and two below it, none along the
 // edges.
 TEST_F(Projections, SquareToABlockLeaveItWhereTheWireDoes) {

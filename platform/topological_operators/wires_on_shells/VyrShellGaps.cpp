@@ -19,6 +19,7 @@
 #include "VyrMathDirection.h"
 #include "VyrMathLine.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrTangentSine.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
 
@@ -77,6 +78,15 @@ namespace {
 
 bool IsSmooth(const VyrMathLine& first, const VyrMathLine& second, const VyrEdge& edge) {
   return (first.GetDirection() ^ second.GetDirection()).Norm() < edge.GetTolerance().GetSharpnessAngle();
+}
+
+// Of such a wall nothing is seen along the direction, and its sheets go on over the joint.
+bool IsInWallAlong(const VyrMathDirection& direction, const VyrEdge& edge, const VyrCrvParam& at) {
+  const std::vector<VyrMathLine> normals = VyrGetNormalLines(edge, at);
+  return normals.size() == 2 && IsSmooth(normals[0], normals[1], edge) &&
+         std::ranges::all_of(normals, [&](const VyrMathLine& normal) {
+           return std::abs(normal.GetDirection() * direction) < kVyrTangentSine;
+         });
 }
 
 // Square to the edge, too, which over a gap does not quite run on the surfaces.
@@ -179,7 +189,7 @@ std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMat
     const VyrVertex* const end = isSmooth && beside > reach ? FindEnd(edge, at) : nullptr;
     if (end) beside = GetDistanceToNormals(point, GetNormalsAround(*end, edge, at));
   }
-  if (beside > reach) return std::nullopt;
+  if (beside > reach || (direction && IsInWallAlong(*direction, edge, at))) return std::nullopt;
   return VyrPlaceInGap{at, way.Norm()};
 }
 

@@ -81,6 +81,7 @@ std::vector<VyrWireImages::String> VyrWireImages::Run(VyrDomain* wire) {
     });
   }
   for (std::vector<int>& chain : chains) DropStandstills(chain);
+  std::erase_if(chains, [](const std::vector<int>& chain) { return chain.empty(); });
   std::erase_if(points_, [&](const Point& point) {
     return std::any_of(pieces_.begin(), pieces_.end(), [&](const Piece& piece) {
       return piece.nodes[0] == point.node || piece.nodes[1] == point.node;

@@ -793,8 +793,8 @@ void VyrWireImages::DropStandstills(std::vector<int>& chain) const {
     const VyrMathPoint middle = GetPoint(piece, 0.5);
     return GetPoint(piece, 0).DistanceTo(middle) + middle.DistanceTo(GetPoint(piece, 1)) < 0.1 * resolution_;
   };
-  while (chain.size() > 1 && standsStill(chain.front())) chain.erase(chain.begin());
-  while (chain.size() > 1 && standsStill(chain.back())) chain.pop_back();
+  while (!chain.empty() && standsStill(chain.front())) chain.erase(chain.begin());
+  while (!chain.empty() && standsStill(chain.back())) chain.pop_back();
 }
 
 VyrListPtrVyrEdge VyrWireImages::FindGapsNear(const Piece& piece) const {
