@@ -15,6 +15,9 @@ public:
 private:
   using Edges = VyrFewList<VyrEdge*, 2>;
   bool CloseOn(int operand, VyrContactPieces::Cuts& cuts);
+  // Where sheets go on in each other. At a fold what is as tight as the resolution has no gap: a cut that runs beside
+  // it comes from a part that is a little off its place.
+  bool IsJoint(int operand, const VyrEdge& edge) const;
   // Joints of its face from which the piece gets nowhere clear, in their order along it; none when it does.
   Edges FindBordersAlong(const Piece& piece, int operand) const;
   // By the strip of each node: whether it begins at the border beside which it runs.

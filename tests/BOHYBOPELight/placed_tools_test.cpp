@@ -669,3 +669,38 @@ TEST_F(PlacedTools, APipeOnAPlateIsPartedAlongTheTouch) {
   EXPECT_NEAR(MeasureVolume(Trim(both, above, -1, -1)), MeasureVolume(pipe) + MeasureVolume(fin) - common, 0.01);
   EXPECT_NEAR(MeasureVolume(Trim(both, above, 1, -1)), 8000, 0.01);
 }
+
+// The tongue fits its groove but for a little more than the resolution, and may stand in it half raised. What is left
+// between has edges hardly longer than that, which stay.
+TEST_F(PlacedTools, AFingerJointMayBeALittleOffItsPlace) {
+  const auto extrude = [&](const VyrMathPoint& at) {
+    const std::vector<std::pair<double, double>> corners{{0, 0},   {20, 0},  {20, 10}, {26, 10},
+                                                         {26, 20}, {20, 20}, {20, 30}, {0, 30}};
+    VyrPrismBasic prism(factory_, NewData(), MakeOutline(VyrMathPlane(at, kX, kY), corners), kZ, 0, 10);
+    prism.SetSurfacicResult(0);
+    prism.Run();
+    return Keep(prism.GetResult());
+  };
+  const struct {
+    VyrMathPoint groove;
+    double raised;
+  } cases[] = {{{0.0015, 0, 0}, 5},        {{0.00125, 0.00043, 0}, 5},
+               {{0, 0.00173, 0.00061}, 0}, {{-0.00142, 0.00183, 0.00184}, 0},
+               {{0.00186, 0, 0.00104}, 5}, {{0, 0.00147, 0}, 5},
+               {{0, 0.00346, 0.00122}, 0}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.groove.GetX());
+    SCOPED_TRACE(it.groove.GetY());
+    VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, VyrMathO, 40, 30, 10)));
+    VyrBody* const both = Trim(Trim(block, extrude(it.groove), 1, -1), extrude({0, 0, it.raised}), 1, 1);
+    EXPECT_EQ(FindFaults(both), "");
+    const double volume = MeasureVolume(both);
+    EXPECT_NEAR(volume, 12000, 3);
+    const std::pair<VyrMathPoint, VyrMathVector> cuts[] = {{{-9, -9, 10}, kY}, {{-9, 10, -9}, kZ}};
+    for (const auto& [corner, up] : cuts) {
+      VyrBody* const plane = Keep(MakeSheet(*factory_, corner, kX * 99, up * 99));
+      if (it.raised == 0 && up * kY > 0) continue;  // only touches the top
+      EXPECT_NEAR(MeasureVolume(Trim(both, plane, 1, -1)) + MeasureVolume(Trim(both, plane, -1, -1)), volume, 3);
+    }
+  }
+}

@@ -13,6 +13,7 @@
 #include "VyrFaceBorder.h"
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
+#include "VyrSurface.h"
 #include "VyrUnitedSets.h"
 #include "VyrVertex.h"
 
@@ -55,6 +56,23 @@ bool VyrNarrowStrips::CloseOn(int operand, VyrContactPieces::Cuts& cuts) {
   return hasLaid || !cuts.empty();
 }
 
+bool VyrNarrowStrips::IsJoint(int operand, const VyrEdge& edge) const {
+  constexpr double kSmooth = 0.1;  // sine
+  const double gap = VyrGetGapOf(&edge);
+  if (gap > resolution_ || gap <= VyrContactOperands::kTightGap * resolution_) return gap > resolution_;
+  VyrCrvParam middle;
+  middle.SetParam(0.5, edge.GetLimits());
+  const VyrMathPoint point = edge.GetCurve()->EvalPoint(middle);
+  const VyrListPtrVyrFace faces = operands_.GetFacesBeside(operand, &edge);
+  std::vector<VyrMathVector> normals;
+  for (const VyrFace* const face : faces) {
+    VyrSurParam at;
+    VyrMathVector normal;
+    if (face->GetSurface()->GetParam(point, at) && face->EvalNormal(at, normal)) normals.push_back(normal);
+  }
+  return normals.size() != 2 || (normals[0] ^ normals[1]).Norm() < kSmooth;
+}
+
 VyrNarrowStrips::Edges VyrNarrowStrips::FindBordersAlong(const Piece& piece, int operand) const {
   if (piece.isDropped || piece.supports[operand]->GetDimension() != 2) return {};
   if (operands_.LieAcrossFace(operand, nodes_[piece.nodes[0]], nodes_[piece.nodes[1]])) return {};
@@ -72,7 +90,7 @@ VyrNarrowStrips::Edges VyrNarrowStrips::FindBordersAlong(const Piece& piece, int
     double least = room;
     for (const int number : border->FindUsesNear({point, point}, room)) {
       const VyrBorderUse use = border->GetUses()[number];
-      if (!use.edge || VyrGetGapOf(use.edge) <= VyrContactOperands::kTightGap * resolution_) continue;
+      if (!use.edge || !IsJoint(operand, *use.edge)) continue;
       const double distance = getDistance(use, point);
       if (distance >= least) continue;
       nearest = use;

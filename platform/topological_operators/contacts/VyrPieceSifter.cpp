@@ -268,8 +268,13 @@ bool VyrPieceSifter::StaysInOnePlace(const Piece& piece, int start, int end, boo
   if (piece.GetLength() > resolution_ && operands_.LieAcrossFace(first, last)) return false;
   const double reach = VyrContactNodes::kReach * resolution_;
   const bool isAtCorner = isAnySide(AreOneCorner);
-  double shortest = isSpur || isAtCorner ? reach : resolution_;
   double length = piece.GetLength();
+  // What ends before its nodes or past them may be shorter than it seems.
+  VyrMathVector way = piece.GetEnd(piece.nodes[1]) - piece.GetEnd(piece.nodes[0]);
+  way.Normalize();
+  const auto getAway = [&](int node) { return std::abs((piece.GetEnd(node) - nodes_[node].point) * way); };
+  const double away = isAtCorner ? getAway(piece.nodes[0]) + getAway(piece.nodes[1]) : 0;
+  double shortest = isSpur ? reach : std::min(reach, resolution_ + away);
   // Along a joined edge what is no longer than its gap leads to no other place.
   for (const VyrCell* const support : piece.supports) {
     const double gap = VyrGetGapOf(support);

@@ -50,6 +50,15 @@ bool IsTouch(const std::pair<VyrSurface*, VyrSurface*>& surfaces, const VyrEdgeC
   return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, touchesAt);
 }
 
+// Rather than beside the edge, of which its nearest place is the end.
+bool IsPastEnd(const VyrFacePlace& place, const VyrMathPoint& point, double resolution) {
+  constexpr double kClearly = 0.1;  // in resolutions
+  VyrMathVector along;
+  if (!place.edge->GetTangent(place.onEdge, along)) return false;
+  along.Normalize();
+  return std::abs((point - place.edge->GetCurve()->EvalPoint(place.onEdge)) * along) > kClearly * resolution;
+}
+
 }  // namespace
 
 void VyrSurfaceCrossings::Run() {
@@ -443,7 +452,9 @@ bool VyrSurfaceCrossings::FindBeneath(int number, const Piece& piece, Beneath& b
       if (place.position == -1) beneath = {face, true};
       if (place.position == -1) return true;
       if (place.position == 1) continue;
-      if (place.edge && edges_.LiesOn(*place.edge, place.onEdge, other)) isOnLyingEdge = true;
+      if (place.edge && !IsPastEnd(place, point, resolution_) && edges_.LiesOn(*place.edge, place.onEdge, other)) {
+        isOnLyingEdge = true;
+      }
       const double away = place.edge ? place.edge->GetCurve()->EvalPoint(place.onEdge).DistanceTo(point) : 0;
       const bool isInside = VyrFaceBorder::Get(face)->GetFlatBorder().IsInside({uv.GetU(), uv.GetV()});
       // Where several faces end at a gap, it is the nearest one.
