@@ -166,6 +166,7 @@ void VyrTopParallelCx2::FindEndsOfGuide(VyrParallelRun& run, VyrG1Parallel& para
     stop = 0;
     FollowDropped(invalid, parallel);
   }
+  run.isBroken |= stop != 0;
   EnsureExtremityCoherence(stop, nbGuides, run.level, nbWires, parallel.startCodes, parallel.endCodes, parallel.raw,
                            parallel.guide, run.strayEnds, parallel.start, parallel.end);
   if (run.strayEnds) run.factory->Remove(run.strayEnds);

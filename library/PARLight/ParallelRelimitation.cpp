@@ -164,7 +164,8 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
   } else {
     TrimParallels(run);
   }
-  bool isWhole = CheckEndsInSpace(run) && !run.isParted && HasNoOpenEnds(run);
+  const bool isBroken = run.isBroken && !distanceTool_->MeasuresInSpace();
+  bool isWhole = CheckEndsInSpace(run) && !run.isParted && !isBroken && HasNoOpenEnds(run);
   if (run.relimited && (!isWhole || LeadsTooNear(run)) && !MayLieApart(run) && TraceFront(run, false)) {
     isWhole = true;
   } else if (run.relimited && run.hasOpenCorner) {
