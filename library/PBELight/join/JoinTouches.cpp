@@ -4,6 +4,7 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <unordered_map>
 
 #include "JoinCells.h"
 #include "TurnedGroups.h"
@@ -270,33 +271,45 @@ void JoinTouches::PairAnew(const Place& place, const std::vector<int>& senses) {
 }
 
 void JoinTouches::KeepSunkSolidsTogether() {
-  std::vector<Touch> touches = FindTouches();
-  VyrHashTable<VyrHybNewVertex> held;
-  VyrSideBySide views;
-  const auto isSunk = [&](const Touch& touch) { return HaveSunk(touch, views); };
-  const auto others = std::stable_partition(touches.begin(), touches.end(), isSunk);
-  std::for_each(touches.begin(), others, [&](const Touch& touch) { HoldTogether(touch, held); });
-  touches.erase(touches.begin(), others);
-  // So is all that runs on from there.
-  const auto runsOn = [&held](const Touch& touch) {
-    const auto& [a, b] = touch;
-    if (a.edge->IsRemoved() || b.edge->IsRemoved()) return false;
-    return (a.GetFrom() == b.GetFrom() && held.Contains(a.GetFrom())) ||
-           (a.GetTo() == b.GetTo() && held.Contains(a.GetTo()));
+  const std::vector<Touch> touches = FindTouches();
+  std::unordered_map<const VyrHybNewEdge*, std::vector<std::size_t>> touchesOf;
+  std::vector<bool> areHeld(touches.size());
+  std::vector<VyrHybNewVertex*> held;
+  const auto hold = [&](std::size_t i) {
+    areHeld[i] = true;
+    HoldTogether(touches[i], held);
   };
-  for (auto next = touches.begin(); (next = std::ranges::find_if(touches, runsOn)) != touches.end();) {
-    HoldTogether(*next, held);
-    touches.erase(next);
+  VyrSideBySide views;
+  std::vector<std::size_t> sunk;
+  for (std::size_t i = 0; i < touches.size(); ++i) {
+    if (HaveSunk(touches[i], views)) sunk.push_back(i);
+    for (const Way& way : {touches[i].a, touches[i].b}) touchesOf[way.edge].push_back(i);
+  }
+  std::ranges::for_each(sunk, hold);
+  // So is all that runs on from there.
+  for (std::size_t next = 0; next < held.size(); ++next) {
+    const VyrHybNewVertex* const vertex = held[next];
+    for (const VyrHybNewEdge* edge : VyrHybNewVertex::Edges(vertex->GetEdges())) {
+      const auto found = touchesOf.find(edge);
+      if (found == touchesOf.end()) continue;
+      for (const std::size_t i : found->second) {
+        const auto& [a, b] = touches[i];
+        if (areHeld[i] || a.edge->IsRemoved() || b.edge->IsRemoved()) continue;
+        const bool runsOn =
+            (a.GetFrom() == vertex && b.GetFrom() == vertex) || (a.GetTo() == vertex && b.GetTo() == vertex);
+        if (runsOn) hold(i);
+      }
+    }
   }
 }
 
-void JoinTouches::HoldTogether(const Touch& touch, VyrHashTable<VyrHybNewVertex>& held) {
+void JoinTouches::HoldTogether(const Touch& touch, std::vector<VyrHybNewVertex*>& held) {
   const auto& [a, b] = touch;
   if (a.edge->IsRemoved() || b.edge->IsRemoved()) return;
   if (a.GetFrom() != b.GetFrom()) a.GetFrom()->Absorb(b.GetFrom());
   if (a.GetTo() != b.GetTo()) a.GetTo()->Absorb(b.GetTo());
-  held.Insert(a.GetFrom());
-  held.Insert(a.GetTo());
+  held.push_back(a.GetFrom());
+  held.push_back(a.GetTo());
   VyrHybCommonPart part;
   VyrHybMergeFilters& filter = cells_.GetMerges().GetOrCreateMergeFilter(1, 0);
   if (VyrHybNewEdge::CreateMergeEcrv(filter, a.edge, -1, b.edge, -1, part, true)) a.edge->MergeWith(b.edge, part);

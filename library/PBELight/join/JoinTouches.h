@@ -2,7 +2,6 @@
 #include <vector>
 
 #include "VyrForward.h"
-#include "VyrHashTable.h"
 
 class JoinCells;
 class VyrHybNewEdge;
@@ -55,7 +54,8 @@ private:
   // Solids that touch may have slipped into each other, deeper than their gaps. There they get one edge for all their
   // faces, as exact ones have.
   void KeepSunkSolidsTogether();
-  void HoldTogether(const Touch& touch, VyrHashTable<VyrHybNewVertex>& held);
+  // Appends the vertices between which the two are one now.
+  void HoldTogether(const Touch& touch, std::vector<VyrHybNewVertex*>& held);
   std::vector<Touch> FindTouches() const;
   // False where two faces lie on each other: round a common edge nothing would tell which one comes first, and solids
   // would be lost.
