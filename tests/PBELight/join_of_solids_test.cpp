@@ -288,6 +288,22 @@ TEST_F(JoinOfSolids, PartsThatFillABlockStayWhole) {
   }
 }
 
+// The middle of the ball's halves has sunk into the cup by the gap, where nothing tells that it is no hollow.
+TEST_F(JoinOfSolids, ABallInItsCupIsNoHollow) {
+  VyrBody* const cup = Trim(Keep(MakeFreeShells(MakeBox(*factory_, {-8, -8, -8}, 16, 16, 8))),
+                            Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), 6))), NEGATIVE_POSITIVE_SIDE);
+  VyrBody* const ball = Keep(MakeSphere(*factory_, VyrMathAxis({0, 0.02, -0.02}), 6));
+  const VyrMathTransformation lean(0.8, VyrMathLine(VyrMathPoint(), VyrMathVector(1, 0, 0)));
+  VyrListPtrVyrBody sheets;
+  for (VyrBody* const part : {cup, ball}) sheets.Append(TakeApart(Keep(MakeMoved(part, lean))));
+  const std::unique_ptr<VyrHybAssemble> join =
+      MakeJoin(sheets, 0.1, [](VyrHybAssemble& one) { one.SetVolumeCreationMode(1); });
+  join->Run();
+  const VyrBody* const joined = Keep(join->GetResult());
+  EXPECT_EQ(joined->GetNbCells(3), 2);
+  EXPECT_NEAR(MeasureVolume(joined), MeasureVolume(cup) + MeasureVolume(ball), 0.01);
+}
+
 // Near the line along which a round hole touches the side of its plate, the border of the lid has two vertices, which
 // only short edges bring together.
 TEST_F(JoinOfSolids, AHoleThatTouchesTheSideOfItsPlate) {

@@ -147,12 +147,15 @@ void JoinTouches::SortAround(Place& place) {
           std::ranges::any_of(uses, [&](const Place::Use& use) { return use.border->GetFace() == border->GetFace(); });
       const std::optional<VyrBlade> blade = MakeBlade(*border, static_cast<int>(blades.size()), turn, 0.5);
       if (isSlit || !blade) return;
-      uses.push_back({border, blade->side});
+      uses.push_back({border, blade->side, {}});
       blades.push_back(*blade);
     }
   }
   VyrBlade::Sort(blades, 0.25 * place.ways.front().edge->GetMinRoughLength());
-  for (const VyrBlade& blade : blades) place.around.push_back(uses[blade.face]);
+  for (const VyrBlade& blade : blades) {
+    place.around.push_back(uses[blade.face]);
+    place.around.back().inwards = blade.inwards;
+  }
 }
 
 void JoinTouches::SortLayers(std::vector<Place>& places) const {
@@ -187,7 +190,10 @@ void JoinTouches::SortLayers(std::vector<Place>& places) const {
   for (Place& place : places) {
     for (std::size_t i = 0; i < place.around.size(); ++i) {
       Place::Use &use = place.around[i], &next = place.around[(i + 1) % place.around.size()];
-      if (layers.Compare(use.GetFace(), use.side, next.GetFace(), next.side) < 0) std::swap(use, next);
+      const bool leaveInOneDirection = (use.inwards - next.inwards).Norm() < VyrBlade::kSameAngle;
+      if (leaveInOneDirection && layers.Compare(use.GetFace(), use.side, next.GetFace(), next.side) < 0) {
+        std::swap(use, next);
+      }
     }
   }
 }

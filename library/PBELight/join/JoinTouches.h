@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "VyrForward.h"
+#include "VyrMathVector.h"
 
 class JoinCells;
 class VyrHybNewEdge;
@@ -30,7 +31,8 @@ private:
   struct Place {
     struct Use {
       VyrHybNewFaceBounding* border;
-      short side;  // of the face along the first edge
+      short side;             // of the face along the first edge
+      VyrMathVector inwards;  // square to the edge
       int GetFace() const;
     };
     std::vector<Way> ways;

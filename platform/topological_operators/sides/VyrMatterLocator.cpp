@@ -10,6 +10,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathDirection.h"
 #include "VyrMathLine.h"
+#include "VyrPlacesInFace.h"
 #include "VyrPlane.h"
 #include "VyrProjectionPtSur.h"
 #include "VyrShell.h"
@@ -121,13 +122,24 @@ int VyrMatterLocator::Locate(const VyrMathPoint& point) const {
 }
 
 int VyrMatterLocator::Locate(const std::vector<Skin>& faces) const {
+  int answer = 0;
+  const auto ask = [&](const VyrFace& face, const VyrSurParam& at, double reach) {
+    const VyrMathPoint place = face.GetSurface()->EvalPoint(at);
+    if (!box_.IsContaining(place, reach * resolution_)) {
+      answer = 1;
+    } else if (!IsNearSkin(place, reach * resolution_)) {
+      answer = LookFrom(place);
+    }
+    return answer != 0;
+  };
   for (const double reach : {kWidestGap, std::sqrt(kWidestGap), 1.0}) {
     for (const Skin& skin : faces) {
       VyrSurParam at;
-      if (!skin.face->GetInnerParam(at)) continue;
-      const VyrMathPoint place = skin.face->GetSurface()->EvalPoint(at);
-      if (!box_.IsContaining(place, reach * resolution_)) return 1;
-      if (!IsNearSkin(place, reach * resolution_)) return LookFrom(place);
+      if (skin.face->GetInnerParam(at) && ask(*skin.face, at, reach)) return answer;
+    }
+    // The middle of a ball's halves may lie on its bearing.
+    for (const Skin& skin : faces) {
+      if (VyrServesInFace(*skin.face, [&](const VyrSurParam& at) { return ask(*skin.face, at, reach); })) return answer;
     }
   }
   return 0;
