@@ -55,6 +55,8 @@ private:
   void FindStopsOnTouch(Branch& branch);
   // For a node on an edge of the operand: where that passes the branch.
   std::optional<Stop> FindPassage(const Branch& branch, int node, int operand) const;
+  // Whether the first one is on an edge of the other one, or at its end.
+  bool AreAlongOneEdge(int node, int other) const;
   // On the same edges and faces.
   int AddPlaceBeside(int node, const VyrMathPoint& point);
   // Of a node, as seen from a branch: where a sheet ends on another one within a gap, that one is parted beside it.

@@ -542,7 +542,7 @@ TEST_F(GrazingTrims, AddUpWhereARodStandsInARingOfItsWidth) {
               MeasureVolume(ring) + MeasureVolume(rod), 0.01);
 }
 
-// Edges that dip into the wall cross it beside the circle of the touch, up to a hundred resolutions away.
+// Edges that dip into the wall cross it beside the circle of the touch, up to hundreds of resolutions away.
 TEST_F(GrazingTrims, TakeInWhatTouchesTheirWallAllRoundAHairsBreadthAside) {
   const double top = 10 + 3 * std::sqrt(2.);
   const struct {
@@ -551,12 +551,27 @@ TEST_F(GrazingTrims, TakeInWhatTouchesTheirWallAllRoundAHairsBreadthAside) {
   } cases[] = {{"a ring in a cone", MakeCone(*factory_, AxisAt({0, 0, -5}, kX, kY), top + 5, top + 5),
                 MakeTorus(*factory_, AxisAt({-2e-4, 0, 0}, kX, kY), 10, 3)},
                {"a ball in a rod", MakeCylinder(*factory_, AxisAt({0, 0, -11}, kX, kY), 2, 22),
-                MakeSphere(*factory_, AxisAt({-3.7e-4, 0, 4.2e-4}, kX, kY), 2)}};
+                MakeSphere(*factory_, AxisAt({-3.7e-4, 0, 4.2e-4}, kX, kY), 2)},
+               {"a large ball in a rod", MakeCylinder(*factory_, AxisAt({0, 0, -100}, kX, kY), 60, 200),
+                MakeSphere(*factory_, AxisAt({-3.7e-4, 0, 4.2e-4}, kX, kY), 60)}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody *const body = Keep(MakeFreeShells(it.body)), *const inside = Keep(MakeFreeShells(it.inside));
-    EXPECT_NEAR(MeasureVolume(Trim(body, inside, 1, 1)), MeasureVolume(body), 0.01);
+    const double volume = MeasureVolume(body);
+    EXPECT_NEAR(MeasureVolume(Trim(body, inside, 1, 1)), volume, 1e-5 * volume);
   }
+}
+
+// The end of the rod should touch the wall of the cone in a line, and dips out of it: its rim crosses that on both
+// sides.
+TEST_F(GrazingTrims, AddUpWhereARodEndsOnTheWallOfACone) {
+  VyrBody* const cone = Keep(MakeFreeShells(MakeCone(*factory_, AxisAt({0, 0, -9}, kX, kY), 4, 18)));
+  VyrMathVector inwards(0, -9, -2), ruling(0, -2, 9);
+  inwards.Normalize(), ruling.Normalize();
+  const VyrMathAxis axis({-3e-5, 3 - 2.9e-4, -4.5 + 1.2e-4}, ruling, inwards ^ ruling, inwards);
+  VyrBody* const rod = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, 2, 12)));
+  EXPECT_NEAR(MeasureVolume(Trim(cone, rod, 1, 1)) + MeasureVolume(Trim(cone, rod, -1, -1)),
+              MeasureVolume(cone) + MeasureVolume(rod), 0.01);
 }
 
 // Between the top of the box, the ring and the rod a sliver is left, no thicker than two resolutions: the section of

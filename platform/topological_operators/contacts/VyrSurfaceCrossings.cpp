@@ -231,8 +231,11 @@ void VyrSurfaceCrossings::FindStopsOnTouch(Branch& branch) {
     if (!passage) passage = FindPassage(branch, node, 1);
     if (!passage) continue;
     const auto isThere = [&](const Stop& stop) { return AreOnePlace(branch, stop.at, passage->at); };
+    if (const auto stop = std::ranges::find_if(branch.stops, isThere); stop != branch.stops.end()) {
+      if (stop->node >= 0 && AreAlongOneEdge(stop->node, node)) nodes_.UniteFar(stop->node, node);
+      continue;
+    }
     const auto same = std::ranges::find_if(passages, isThere);
-    if (same == passages.end() && std::ranges::any_of(branch.stops, isThere)) continue;
     passage->node = same == passages.end() ? AddPlaceBeside(node, branch.GetPoint(passage->at)) : same->node;
     nodes_.UniteFar(passage->node, node);
     if (same == passages.end()) passages.push_back(*passage);
@@ -240,6 +243,13 @@ void VyrSurfaceCrossings::FindStopsOnTouch(Branch& branch) {
   if (passages.empty()) return;
   branch.stops.insert(branch.stops.end(), passages.begin(), passages.end());
   std::ranges::stable_sort(branch.stops, {}, &Stop::at);
+}
+
+bool VyrSurfaceCrossings::AreAlongOneEdge(int node, int other) const {
+  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+    const VyrContactSide &own = nodes_[node].sides[k], &there = nodes_[other].sides[k];
+    return there.edge && (own.vertex ? own.vertex->IsBounding(there.edge) : own.edge == there.edge);
+  });
 }
 
 int VyrSurfaceCrossings::AddPlaceBeside(int node, const VyrMathPoint& point) {
@@ -253,7 +263,7 @@ int VyrSurfaceCrossings::AddPlaceBeside(int node, const VyrMathPoint& point) {
 
 std::optional<VyrSurfaceCrossings::Stop> VyrSurfaceCrossings::FindPassage(const Branch& branch, int node, int k) const {
   constexpr int kTurns = 50;
-  const double far = 100 * resolution_;
+  const double far = 1000 * resolution_;
   const VyrContactSide &own = nodes_[node].sides[k], &across = nodes_[node].sides[1 - k];
   if (!own.edge || own.vertex || across.vertex || !across.GetCell()) return std::nullopt;
   const VyrCrvLimits limits = branch.curve->GetLimits();
@@ -271,6 +281,12 @@ std::optional<VyrSurfaceCrossings::Stop> VyrSurfaceCrossings::FindPassage(const 
   if (point.DistanceTo(from) > far || distance > resolution_) return std::nullopt;
   // Edges that cross do so at the node only, unless they run along each other.
   if (across.edge && VyrGetDistanceFrom(*across.edge, onEdge) > resolution_) return std::nullopt;
+  // On the way there the edge stays on the other surface.
+  const VyrSurface* const other = k == 0 ? branch.surfaces.second : branch.surfaces.first;
+  const VyrMathPoint halfway = VyrGetFootOn(*own.edge, from + (onEdge - from) * 0.5);
+  VyrSurParam there;
+  if (!other->GetParam(halfway, there) || other->EvalPoint(there).DistanceTo(halfway) > resolution_)
+    return std::nullopt;
   return Stop{at, node, distance};
 }
 
