@@ -28,7 +28,7 @@ struct VyrTraceAxis {
   double low = 0, high = 0;
   // Above 0 the unknown runs on without limits: one turn leads back to the same place. The ends of the turn are breaks.
   double period = 0;
-  std::vector<double> breaks;
+  std::vector<double> breaks;  // in rising order
 
   // The nearest break or limit below or above x, x itself left out; `limit` tells which one it is.
   double GetNextStop(double x, int side, bool& limit) const;

@@ -157,9 +157,8 @@ VyrNurbsBasis VyrNurbsBasis::GetPart(double low, double high) const {
   VyrNurbsBasis part;
   part.degree_ = degree_;
   part.knots_.assign(degree_ + 1, low);
-  for (auto knot = knots_.begin() + degree_ + 1; knot != knots_.end() - degree_ - 1; ++knot) {
-    if (*knot > low && *knot < high) part.knots_.push_back(*knot);
-  }
+  const auto first = std::upper_bound(knots_.begin() + degree_ + 1, knots_.end() - degree_ - 1, low);
+  part.knots_.insert(part.knots_.end(), first, std::lower_bound(first, knots_.end() - degree_ - 1, high));
   part.knots_.insert(part.knots_.end(), degree_ + 1, high);
   return part;
 }

@@ -1,6 +1,7 @@
 #include "VyrImagesOnPlane.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "VyrCrvLimits.h"
@@ -88,12 +89,11 @@ public:
     std::vector<int> open{VyrPieceTree::kWhole};
     std::vector<VyrTraceNode> nodes{GetNode(curve_->GetRange().low[0])};
     while (!open.empty()) {
-      constexpr std::size_t kMost = 2000;
       const int at = open.back();
       open.pop_back();
       if (at != VyrPieceTree::kWhole && IsSettled(tree[at])) {  // two places tell no circle
         nodes.push_back(GetNode(tree[at].range.high[0]));
-      } else if (nodes.size() > kMost || NeedsSearch(tree[at]) || !tree.Split(at)) {
+      } else if (NeedsSearch(tree[at]) || !tree.Split(at)) {
         return {};
       } else {
         open.push_back(tree[at].secondHalf);
@@ -136,7 +136,15 @@ private:
     for (const int k : {0, 1}) {
       if (middle.x[1 + k] - reach < range_.low[k] || middle.x[1 + k] + reach > range_.high[k]) return false;
     }
-    return GetDistance(middle) + reach < bound_;
+    return GetDistance(middle) + reach < bound_ || StaysNear(piece);
+  }
+
+  // A smooth piece that hardly turns has no peak between these places.
+  bool StaysNear(const VyrPiece& piece) const {
+    return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, [&](double ratio) {
+      const double at = std::lerp(piece.range.low[0], piece.range.high[0], ratio);
+      return std::abs(GetAhead(curve_->EvalPoint(&at))) < bound_ / 2;
+    });
   }
 
   // Whether the curve runs nearly towards the plane.

@@ -56,8 +56,15 @@ double VyrTraceAxis::GetNextStop(double x, int side, bool& limit) const {
     next = place;
     limit = false;
   };
+  // Of the breaks only those around x count.
+  const auto considerBreaks = [&](double shift) {
+    const auto behind = std::ranges::lower_bound(breaks, x + side * epsilon - shift);
+    const auto first = behind - std::min<std::ptrdiff_t>(2, behind - breaks.begin());
+    const auto last = behind + std::min<std::ptrdiff_t>(2, breaks.end() - behind);
+    for (auto place = first; place != last; ++place) consider(*place + shift);
+  };
   if (period == 0) {
-    for (double place : breaks) consider(place);
+    considerBreaks(0);
     return next;
   }
   // The turn that holds x, and the ones beside it.
@@ -65,7 +72,7 @@ double VyrTraceAxis::GetNextStop(double x, int side, bool& limit) const {
   for (int k = -1; k <= 2; ++k) {
     const double shift = (turn + k) * period;
     consider(low + shift);
-    for (double place : breaks) consider(place + shift);
+    considerBreaks(shift);
   }
   return next;
 }
