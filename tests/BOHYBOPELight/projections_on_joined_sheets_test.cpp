@@ -63,6 +63,20 @@ TEST_F(Projections, HaveNoImageInAWallNorOnABorderThatTheyLeave) {
   }
 }
 
+// A ramp rises beside a floor, from a corner that both have in common. Farther on, a wire above comes down on either,
+// and does not go round the corner to get from one to the other.
+TEST_F(Projections, SquareToAStepEndAtIt) {
+  VyrPlane* const upright = Keep(factory_->CreatePlane(VyrMathPlane({0, 10.002, 0}, kX, kZ)));
+  PatchBody riser(*factory_);
+  riser.AddFace(upright, {riser.MakePolygon(upright, {{0, 0, upright}, {10, 0, upright}, {10, 5, upright}})});
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, VyrMathO, kX * 10, kY * 10)), Keep(riser.MakeShell()),
+                           Keep(MakeSheet(*factory_, {0, 10, 0}, kX * 10 + kZ * 5, kY * 10))};
+  const VyrBody* const result = Project(Keep(MakePolyline(*factory_, {{7, 5, 8}, {7, 15, 8}})), Join(sheets));
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 2);
+  EXPECT_NEAR(MeasureLength(result), 10, 0.01);
+}
+
 // Square to a block, too, a wire that turns back outside has two images on the lid and two below it, none along the
 // edges.
 TEST_F(Projections, SquareToABlockLeaveItWhereTheWireDoes) {

@@ -32,16 +32,19 @@ VyrListPtrVyrEdge VyrWireImages::FindJointsNear(const Piece& piece, int end) con
 
 bool VyrWireImages::MeetAtJoints(const Piece& piece, const Piece& next, const VyrListPtrVyrEdge& joints) const {
   const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
-  const auto isBeside = [&](const Piece& ending, int end, const VyrEdge& joint) {
+  // The image of another piece may be asked for, too: round a corner both have to lie beside either joint.
+  const auto isBeside = [&](const Piece& ending, int end, const VyrEdge& joint, const Piece& image, int imageEnd) {
     const VyrMathPoint source = GetSourcePoint(ending.step, end == 0 ? ending.from : ending.to);
     const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(joint, source, direction);
-    return place && VyrIsBesidePlaceInGap(joint, *place, source, *ending.face, GetPoint(ending, end));
+    return place && VyrIsBesidePlaceInGap(joint, *place, source, *image.face, GetPoint(image, imageEnd));
   };
   return std::ranges::any_of(joints, [&](const VyrEdge* from) {
-    return isBeside(piece, 1, *from) && std::ranges::any_of(joints, [&](const VyrEdge* to) {
+    return isBeside(piece, 1, *from, piece, 1) && std::ranges::any_of(joints, [&](const VyrEdge* to) {
+             if (to == from) return isBeside(next, 0, *to, next, 0);
              VyrListPtrVyrCell corners;
-             if (to != from) from->GetCommonCells(to, corners, 0);
-             return (to == from || corners.Size()) && isBeside(next, 0, *to);
+             from->GetCommonCells(to, corners, 0);
+             return corners.Size() && isBeside(next, 0, *to, next, 0) && isBeside(piece, 1, *from, next, 0) &&
+                    isBeside(next, 0, *to, piece, 1);
            });
   });
 }
