@@ -782,6 +782,24 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesBesideTheEndOfTheirJoint) {
   }
 }
 
+// The punch begins in the gap of a curved joint, where its own seam lies: each of its halves meets one half of the way.
+TEST_F(SplitsOfJoinedSheets, HaveHolesThatTouchATightJointWithASeam) {
+  constexpr double kLength = 100, kWidth = 60, kJoint = 40;
+  const struct {
+    double gap, inside, radius;
+  } cases[] = {{0.00058, 0.00034, 14}, {0.00055, 0.00006, 6}, {0.00039, 0.00013, 13}, {0.00031, 0.00015, 9}};
+  for (const auto& [gap, inside, radius] : cases) {
+    SCOPED_TRACE(inside);
+    VyrListPtrVyrBody sheets;
+    for (const auto& [low, high] : {std::pair(0.0, kJoint), {kJoint + gap, kLength}}) {
+      VyrSurface* const surface = MakeBonnetPanel(*factory_, kLength, kWidth, {low, 0, 0}, {high, kWidth, 0});
+      sheets.Append(Keep(MakeSurfaceBody(*factory_, surface)));
+    }
+    VyrBody* const punch = Keep(Cylinder(AxisAt({kJoint + inside + radius, 30, -50}, kX, kY), radius, 200)(*factory_));
+    CheckHole(Join(sheets, 0.004), punch, kPi * radius * radius, 0.02 * kPi * radius * radius);
+  }
+}
+
 // A circle that was projected on the panel passes the common corner of four sheets, within their gaps.
 TEST_F(SplitsOfJoinedSheets, HaveHolesAlongAnOutlineBesideTheirCorner) {
   for (const unsigned seed : {118, 648, 662, 703, 713, 788, 799, 934}) {

@@ -316,6 +316,21 @@ bool VyrJointFollower::FollowEdgesBetweenEnds() {
       }
     }
   };
+  // Where a seam of the other operand passes, each of its faces tells one half of the way.
+  const auto followOverSeam = [&](int k, VyrEdge& edge, int end, int other) {
+    const auto getFoot = [&](int node) { return VyrFindFootOn(edge, nodes_[node].point).GetParam(); };
+    const auto [low, high] = std::minmax({getFoot(end), getFoot(other)});
+    for (const int node : nodes_.FindOn(k, &edge)) {
+      if (nodes_[node].main >= 0 || node >= static_cast<int>(degrees.size()) || degrees[node] > 0) continue;
+      if (const double foot = getFoot(node); foot <= low || foot >= high) continue;
+      const std::optional<Piece> first = FollowEdge(k, edge, end, node);
+      const std::optional<Piece> second = first ? FollowEdge(k, edge, other, node) : std::nullopt;
+      if (!second) continue;
+      add({*first, *second}, end, other);
+      return true;
+    }
+    return false;
+  };
   for (int end = 0; end < static_cast<int>(degrees.size()); ++end) {
     for (const int k : {0, 1}) {
       VyrEdge* const edge = nodes_[end].sides[k].vertex ? nullptr : nodes_[end].sides[k].edge;
@@ -325,7 +340,7 @@ bool VyrJointFollower::FollowEdgesBetweenEnds() {
       const std::optional<Piece> piece = other < 0 ? std::nullopt : FollowEdge(k, *edge, end, other);
       if (piece) {
         add({*piece}, end, other);
-      } else {
+      } else if (other < 0 || !followOverSeam(k, *edge, end, other)) {
         followOverCorner(k, *edge, end);
       }
     }

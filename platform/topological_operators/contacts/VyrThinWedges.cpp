@@ -61,7 +61,8 @@ bool RunAlongEachOther(const VyrContactPiece& piece, double at, const VyrContact
 }  // namespace
 
 void VyrThinWedges::Close() {
-  if (operands_.HasGaps()) return;
+  // Beside a joint, however tight, the sheets end apart.
+  if (operands_.GetWidestGap() > VyrContactOperands::kTightGap * resolution_) return;
   pieces_.UseMainNodes();
   DropCaps();
   CloseBesideEdges();
