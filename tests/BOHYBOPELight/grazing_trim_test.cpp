@@ -456,6 +456,17 @@ TEST_F(RoundedEdges, MeetAWiderOneAHairsBreadthBesideIt) {
   EXPECT_GT(MeasureVolume(shared), 0.9 * (1 - kPi / 4) * narrow * narrow * (20 - wide));
 }
 
+// Both round sides vanish where chip and block lie on each other: a slit between them would hold nothing, but stay.
+TEST_F(RoundedEdges, LeaveNothingInsideWhenTheirChipsAreBack) {
+  VyrBody* const once = Trim(block_, MakeChip(kX, kLength, {0, 1.3e-4, -1.1e-4}, 3.5), 1, -1);
+  VyrBody* const rounded = Trim(once, MakeChip(kY, 30, {2e-5, 0, 0}, 3), 1, -1);
+  VyrBody* const back = Trim(rounded, MakeChip(kX, kLength, {1e-4, -2.6e-4, -1e-4}, 3.5), 1, 1);
+  VyrBody* const whole = Trim(back, MakeChip(kY, 30, {1.5e-4, 2.6e-4, -9e-5}, 3), 1, 1);
+  EXPECT_EQ(FindFaults(whole), "");
+  EXPECT_NEAR(MeasureVolume(whole), kVolume, 0.5);
+  EXPECT_NEAR(MeasureArea(whole), MeasureArea(block_), 1);
+}
+
 // The ball is as wide as the plate is high, and reaches out of it on one side.
 TEST_F(GrazingTrims, PutABallThatTouchesBothFacesOfItsPlateBackAHairsBreadthBesideItsPlace) {
   const double radius = 7, half = 2;

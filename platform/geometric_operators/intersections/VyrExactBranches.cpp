@@ -555,6 +555,14 @@ VyrCanonicalShape VyrGetCanonicalShape(const VyrSurface* surface) {
   return shape;
 }
 
+bool VyrAreRoundCopies(const VyrSurface& surface, const VyrSurface& other, double resolution) {
+  const VyrCanonicalShape own = VyrGetCanonicalShape(&surface), there = VyrGetCanonicalShape(&other);
+  const bool isRound = own.kind == VyrCanonicalShape::Cylinder || own.kind == VyrCanonicalShape::Sphere ||
+                       own.kind == VyrCanonicalShape::Torus;
+  return isRound && own.kind == there.kind && std::abs(own.radius - there.radius) < resolution &&
+         std::abs(own.minor - there.minor) < resolution;
+}
+
 VyrExactMeeting VyrFindExactMeeting(const VyrSurface* a, const VyrGeoView& inA, const VyrSurface* b,
                                     const VyrGeoView& inB, double resolution) {
   const ShapeInView first{VyrGetCanonicalShape(a), &inA}, second{VyrGetCanonicalShape(b), &inB};

@@ -1,5 +1,8 @@
 #include "VyrEdgePassage.h"
 
+#include <algorithm>
+#include <array>
+
 #include "VyrCrvLimits.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -29,6 +32,28 @@ double FindDepthOfTouch(const VyrListPtrVyrFace& beside, const VyrSurface& surfa
     if (VyrFindLongEllipse(VyrGetCanonicalShape(face->GetSurface()), shape)) return kRounding;
   }
   return kVyrTouching;
+}
+
+// All of a face, as far as its border and a place inside tell: two copies of a round side may cross far off.
+bool LiesOn(const VyrFace& face, const VyrSurface& surface, double resolution) {
+  const auto isNear = [&](const VyrMathPoint& point) {
+    VyrSurParam at;
+    surface.GetParam(point, at);
+    return surface.EvalPoint(at).DistanceTo(point) < resolution;
+  };
+  VyrSurParam inside;
+  if (!VyrAreRoundCopies(*face.GetSurface(), surface, resolution)) return false;
+  if (!face.GetInnerParam(inside) || !isNear(face.GetSurface()->EvalPoint(inside))) return false;
+  VyrListPtrVyrCell edges;
+  face.GetAllCells(edges, 1);
+  return std::ranges::all_of(edges, [&](const VyrCell* cell) {
+    const auto* const edge = static_cast<const VyrEdge*>(cell);
+    return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, [&](double ratio) {
+      VyrCrvParam at;
+      at.SetParam(ratio, edge->GetLimits());
+      return isNear(edge->GetCurve()->EvalPoint(at));
+    });
+  });
 }
 }  // namespace
 
@@ -116,8 +141,13 @@ VyrEdgePassage::Way VyrEdgePassage::FindWay(double from, double to) const {
     }
   }
   const auto [nearest, farthest] = std::minmax_element(aside.begin(), aside.end());
-  if (*nearest > 2 * resolution_) return kPasses;
-  if (*nearest >= 0 && leaves && !VyrRunsLevel(std::move(heights), resolution_)) return kPasses;
+  const bool isPassing =
+      *nearest > 2 * resolution_ || (*nearest >= 0 && leaves && !VyrRunsLevel(std::move(heights), resolution_));
+  if (isPassing) {
+    const bool hasFaceThere =
+        std::ranges::any_of(beside_, [&](const VyrFace* face) { return LiesOn(*face, *surface_, resolution_); });
+    return hasFaceThere ? kLies : kPasses;
+  }
   return *farthest > 2 * resolution_ ? kIsCrossed : kLies;
 }
 

@@ -9,6 +9,7 @@
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrExactBranches.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceLocator.h"
@@ -178,10 +179,14 @@ bool GetPlaceInside(VyrFace* face, VyrSurParam& at) {
 // Corners may be off by the resolution, so the normal of a narrow triangle or of a very small face tells less than the
 // distances of its border do.
 bool IsBorderOn(const VyrFace* face, const VyrFace* other) {
-  const auto* const plane = VyrAs<VyrPlane>(other->GetSurface());
-  if (!plane || !face->GetSurface()->IsATypeOf(VyrPlane::kTypeId)) return false;
+  const VyrSurface& surface = *other->GetSurface();
+  const double resolution = face->GetTolerance().GetResolution();
+  if (!face->GetSurface()->IsATypeOf(VyrPlane::kTypeId) || !surface.IsATypeOf(VyrPlane::kTypeId)) {
+    if (!VyrAreRoundCopies(*face->GetSurface(), surface, resolution)) return false;
+  }
   const auto isNear = [&](const VyrMathPoint& place) {
-    return plane->GetMathPlane().DistanceTo(place) <= face->GetTolerance().GetResolution();
+    VyrSurParam at;
+    return surface.GetParam(place, at) && surface.EvalPoint(at).DistanceTo(place) <= resolution;
   };
   short location = 0;
   const VyrLoop* outer = face->GetDomain(1, &location);
@@ -293,7 +298,8 @@ short VyrPackSide::CompareAt(VyrFace* face, const VyrSurParam& inner, const VyrL
   if (!isTangent && !isBorderOn) return 0;
   const int position = VyrLocateInFace(other, at).position;
   if (position == 1 || (position == 0 && !IsExactlyInside(other, at))) return 0;
-  if (isTangent && isBorderOn && CrossAtRim(face, rim, other)) return 0;
+  const bool arePlanes = VyrAs<VyrPlane>(face->GetSurface()) && VyrAs<VyrPlane>(other->GetSurface());
+  if (isTangent && isBorderOn && arePlanes && CrossAtRim(face, rim, other)) return 0;
   const bool sharesSurface = operands_.MayHoldOriginal() && other->GetSurface() == face->GetSurface();
   if (sharesSurface && !IsNotedOn(face, other, point)) return 0;
   return own * there > 0 ? 1 : -1;
