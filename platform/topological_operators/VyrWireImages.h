@@ -129,6 +129,7 @@ private:
   // What starts and ends in one corner of joined faces has never left it.
   void UniteEndsInCorners();
   bool IsInOrder(const Piece& a, const Piece& b) const;
+  void DropSeenInParts();
   void DropFarther();
   // Ends that belong together but came down apart.
   void JoinEnds();

@@ -46,6 +46,24 @@ auto Point(VyrMathPoint at) {
   return [at](VyrGeoFactory& f) { return MakePointBody(f, at); };
 }
 
+// It crosses the edge between two triangles within the resolution, all along: one of them has it whole, the other one
+// in two parts.
+TEST_F(Projections, HaveOneImageAlongAnEdgeOfTriangles) {
+  constexpr double kSize = 0.05;
+  VyrBody* const mesh = Keep(factory_->CreatePolyBody({{0, 0, 0}, {kSize, 0, 0}, {kSize, kSize, 0}, {0, kSize, 0}},
+                                                      {{0, 1, 2}, {0, 2, 3}}, 2));
+  for (const auto& [atStart, atEnd] : {std::pair(0.0004, 0.0009), std::pair(0.0009, 0.0004)}) {
+    const VyrMathVector across = (kY - kX) * std::sqrt(0.5);
+    const VyrMathPoint from = VyrMathPoint(0, 0, 2) + across * atStart,
+                       to = VyrMathPoint(kSize, kSize, 2) - across * atEnd;
+    VyrBody* const wire = Keep(MakePolyline(*factory_, {from - (to - from), to + (to - from)}));
+    const VyrBody* const image = Project(wire, mesh, kDown);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(image), kSize * std::sqrt(2), 2 * factory_->GetResolution());
+  }
+}
+
 // The wire turns back 0.08 beyond the rim, along which the lid lies a little beside the wall.
 TEST_F(Projections, DoNotFollowTheRimWhereTheyLeaveALid) {
   PatchBody pin(*factory_);

@@ -117,6 +117,7 @@ void VyrWireImages::FindPieces() {
     return piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], GetPoint(piece, 0.5));
   });
   std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
+  DropSeenInParts();
   DropWithinGaps();
   if (layDown_) {
     DropFarther();
@@ -570,6 +571,25 @@ bool VyrWireImages::IsInOrder(const Piece& a, const Piece& b) const {
   // Sheets may overlap, and one begin before the other one ends.
   const double first = a.from + a.to, second = b.from + b.to;
   return steps_[a.step].start < steps_[a.step].end ? first < second : first > second;
+}
+
+// Close to an edge the wire may cross it: then one face has the whole way beside the edge, and the other one its parts.
+void VyrWireImages::DropSeenInParts() {
+  const auto isSeenInParts = [&](const Piece& whole) {
+    int reached = whole.nodes[0];
+    for (const Piece& part : std::ranges::equal_range(pieces_, whole.step, {}, &Piece::step)) {
+      if (&part == &whole || part.nodes[0] != reached) continue;
+      if (part.nodes[1] == whole.nodes[1]) return reached != whole.nodes[0];
+      const double ratio = (part.to - whole.from) / (whole.to - whole.from);
+      if (ratio > 0 && ratio < 1 && GetPoint(whole, ratio).DistanceTo(GetPoint(part, 1)) < 2 * resolution_) {
+        reached = part.nodes[1];
+      }
+    }
+    return false;
+  };
+  std::vector<Piece> kept;
+  std::ranges::copy_if(pieces_, std::back_inserter(kept), [&](const Piece& piece) { return !isSeenInParts(piece); });
+  pieces_ = std::move(kept);
 }
 
 void VyrWireImages::DropFarther() {
