@@ -127,6 +127,10 @@ VyrPCurve* VyrExtrapolWireOnShellAtVtxOpr::LayLine() {
   }
   VyrMathVector2D step;
   if (!FindStep(start_, step) || step.Normalize() == 0) return nullptr;
+  // A line keeps the length with which it is made: round a thin pipe it would cover itself.
+  double low[2], high[2];
+  surface->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  step = step * std::min({1.0, high[0] - low[0], high[1] - low[1]});
   const VyrSurParam& from = start_.param;
   VyrPLine* const line =
       factory_->CreatePLine(surface, from, {from.GetU() + step.GetX(), from.GetV() + step.GetY(), surface});

@@ -285,6 +285,32 @@ TEST_F(ExtrapolationOnShell, WindsRoundACylinder) {
   }
 }
 
+// Round the fillet between two plates the way on would cover itself if it were longer than a turn.
+TEST_F(ExtrapolationOnShell, GoesOnOverATightBend) {
+  constexpr double kRadius = 0.06, kTurn = 0.7, kSize = 2;
+  PatchBody parts(*factory_);
+  const VyrMathPoint behind(kRadius * std::sin(kTurn), 0, kRadius * (1 - std::cos(kTurn)));
+  const std::pair<VyrSurface*, double> surfaces[] = {
+      {factory_->CreatePlane(VyrMathPlane({-kSize, 0, 0}, {1, 0, 0}, {0, 1, 0})), kSize},
+      {factory_->CreateCylinder(VyrMathAxis({0, 0, kRadius}, {0, 0, -1}, {1, 0, 0}, {0, -1, 0}), kRadius, 0, kTurn,
+                                -kSize, 0),
+       kRadius * kTurn},
+      {factory_->CreatePlane(VyrMathPlane(behind, {std::cos(kTurn), 0, std::sin(kTurn)}, {0, 1, 0})), kSize}};
+  for (const auto& [surface, length] : surfaces) {
+    const bool isBend = length < kSize;
+    const double low = isBend ? -kSize : 0, high = isBend ? 0 : kSize;
+    parts.AddFace(surface, {parts.MakePolygon(surface, {{0, low}, {length, low}, {length, high}, {0, high}})},
+                  isBend ? -1 : 1);
+  }
+  VyrBody* const shell = Keep(parts.MakeShell());
+  ASSERT_EQ(FindFaults(shell), "");
+  VyrBody* const wire = Lay(shell, {{-1.5, 1, 0}, {-0.5, 1, 0}});
+  VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, shell);
+  Mark(op, wire, kMarkEnd);
+  const VyrBody* const result = Run(op, wire, shell);
+  EXPECT_NEAR(MeasureLength(result), 1.5 + kRadius * kTurn + kSize, 1e-6);
+}
+
 // Seen from above a free form continues its wires straight on, as its parameters are x and y.
 TEST_F(ExtrapolationOnShell, FollowsAFreeForm) {
   constexpr double kRadius = 50;
