@@ -77,6 +77,21 @@ TEST_F(Projections, SquareToAStepEndAtIt) {
   EXPECT_NEAR(MeasureLength(result), 10, 0.01);
 }
 
+// The lid ends a little beside the walls. Above its rim a wire has an image on the joint, also when it goes on past
+// both ends.
+TEST_F(Projections, FollowTheRimOfAJoinedLid) {
+  VyrBody* const block = Keep(JoinShiftedFaces(Keep(MakeFreeShells(Keep(MakeBox(*factory_, VyrMathO, 10, 10, 10)))),
+                                               {{}, {}, {}, {-0.0027, -0.0017, 0.0023}, {}, {}}));
+  for (const double at : {0.0, 0.0005, 9.9995, 10.0}) {
+    for (const auto& [start, way] : {std::pair(VyrMathPoint(-3, at, 20), kX), {VyrMathPoint(at, -3, 20), kY}}) {
+      const VyrBody* const result = Project(Keep(MakePolyline(*factory_, {start, start + way * 16})), block, kDown);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 2) << at;
+      EXPECT_NEAR(MeasureLength(result), 20, 0.01) << at;
+    }
+  }
+}
+
 // Square to a block, too, a wire that turns back outside has two images on the lid and two below it, none along the
 // edges.
 TEST_F(Projections, SquareToABlockLeaveItWhereTheWireDoes) {

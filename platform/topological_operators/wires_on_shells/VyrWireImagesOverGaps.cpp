@@ -463,10 +463,13 @@ void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, st
     const bool leaves = (low != from || high != to) && low != steps_[step].start && high != steps_[step].end;
     const double longest = leaves ? kVyrLongestWayAcross * 2 * (curve->GetGap() + resolution_) : 0;
     const bool isAlone = direction && leaves && low != from && high != to;
-    const auto getWayAside = [&](double at, const VyrMathPoint& image) {
-      return (GetSourcePoint(step, at) - image) ^ VyrMathVector(*direction);
-    };
-    const bool passesOver = isAlone && getWayAside(low, here) * getWayAside(high, there) < 0;
+    // Across the joint; past its ends the wire may go on as it runs.
+    VyrMathVector across = direction ? curve->EvalFirstDerivative(start.onEdge) ^ *direction : VyrMathVector();
+    across.Normalize();
+    const double before = (GetSourcePoint(step, low) - here) * across,
+                 after = (GetSourcePoint(step, high) - there) * across;
+    const bool passesOver =
+        isAlone && before * after < 0 && std::min(std::abs(before), std::abs(after)) > 0.1 * resolution_;
     if (!pieces_.empty() && (passesOver || OnlyCrosses(gap, here, there) || here.DistanceTo(there) < longest)) continue;
     VyrFace* const beside = *std::ranges::find_if(faces_, [&](const VyrFace* face) { return gap.IsBounding(face); });
     Piece piece{step,
