@@ -704,3 +704,31 @@ TEST_F(PlacedTools, AFingerJointMayBeALittleOffItsPlace) {
     }
   }
 }
+
+// Between the walls is a crescent, whose tips are narrower than the resolution.
+TEST_F(PlacedTools, APinMayStandALittleAsideInItsBore) {
+  const struct {
+    double from, to, turned, turnedBack;
+    VyrMathVector aside;
+  } cases[] = {{5, 20, 3.80189, 4.99147, {-0.0019, 0, -0.00094}}, {0, 20, 0, 1.8517, {0, -0.00554, 0}}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.from);
+    const auto makePin = [&](double turned, const VyrMathVector& aside) {
+      const VyrMathVector x(std::cos(turned), std::sin(turned), 0);
+      return Make({true, VyrMathPoint(0, 0, it.from) + aside, x, kZ, 4, 0, it.to - it.from});
+    };
+    VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-10, -10, 0}, 20, 20, 20)));
+    VyrBody* const bored = Trim(block, makePin(it.turned, {0, 0, 0}), 1, -1);
+    VyrBody* const both = Trim(bored, makePin(it.turnedBack, it.aside), 1, 1);
+    EXPECT_NEAR(MeasureVolume(both), 8000, 2);
+    VyrBody* const planes[] = {Keep(MakeSheet(*factory_, {-99, -99, 10}, kX * 300, kY * 300)),
+                               Keep(MakeSheet(*factory_, {-99, 0, -99}, kX * 300, kZ * 300))};
+    for (VyrBody* const plane : planes) {
+      for (const int side : {-1, 1}) {
+        VyrBody* const half = Trim(both, plane, side, -1);
+        EXPECT_EQ(FindFaults(half), "");
+        EXPECT_NEAR(MeasureVolume(half), 4000, 2);
+      }
+    }
+  }
+}

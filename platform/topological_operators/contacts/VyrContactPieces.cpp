@@ -131,6 +131,7 @@ void VyrContactPieces::Unite(Piece& known, const Piece& piece, const VyrMathPoin
 bool VyrContactPieces::PartsNarrowSheet(const Piece& piece, int k) const {
   const VyrCell* const sheet = piece.supports[k];
   if (!operands_.HasGaps() || sheet->GetDimension() < 2) return false;
+  if (piece.GetLength() > nodes_.GetReachAcross(operands_.GetWidestGap())) return false;
   const VyrContactNode &start = nodes_[piece.nodes[0]], &end = nodes_[piece.nodes[1]];
   const auto isOnBorder = [&](const VyrContactNode& node) {
     return node.sides[k].edge && node.sides[k].edge->IsBounding(sheet);

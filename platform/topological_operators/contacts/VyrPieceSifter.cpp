@@ -367,6 +367,8 @@ void VyrPieceSifter::DropOverlaps() {
   const std::vector<VyrFewList<int>> around = pieces_.FindAtNodes();
   std::optional<VyrBoxTree> tree;
   const auto isOverlap = [&](const Piece& piece) {
+    // Where two walls meet at a flat angle the section comes back along the other one, and parts both.
+    if (piece.branches > 1 && operands_.LieAcrossFace(nodes_[piece.nodes[0]], nodes_[piece.nodes[1]])) return false;
     // What ends within the gap leads nowhere else, either.
     if (piece.GetLength() < nodes_.GetReachAcross(operands_.GetWidestGap()) || RunsAlongJoint(piece, 0) ||
         RunsAlongJoint(piece, 1)) {
