@@ -16,6 +16,7 @@
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrMathConstants.h"
+#include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
 #include "VyrShell.h"
 #include "VyrSolveInPlane.h"
@@ -195,7 +196,7 @@ VyrSurParam MoveIntoTurn(const VyrFace& face, const VyrSurParam& place) {
   for (const int k : {0, 1}) {
     const double period = surface->GetPeriod(k + 1);
     if (period == 0 || (at[k] > low[k] - close && at[k] < high[k] + close)) continue;
-    at[k] -= period * std::round((at[k] - (low[k] + high[k]) / 2) / period);
+    at[k] = VyrGetNearestTurn(at[k], (low[k] + high[k]) / 2, period);
   }
   return VyrSurParam(at[0], at[1], surface);
 }

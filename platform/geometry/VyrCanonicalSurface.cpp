@@ -8,6 +8,7 @@
 #include "VyrMathLine.h"
 #include "VyrMathTransformation.h"
 #include "VyrMathTransformation2D.h"
+#include "VyrNearestTurn.h"
 #include "VyrTolerance.h"
 #include "VyrWave.h"
 
@@ -71,8 +72,8 @@ double VyrCanonicalSurface::PutIntoLimits(int direction, double t, double tolera
     return t;
   }
   const VyrSurParam middle = GetMaxLimits().GetParam(0.5, 0.5);
-  const double turn = Vyr2PI * (direction == 1 ? uScale_ : vScale_);
-  return t - turn * std::round((t - (direction == 1 ? middle.GetU() : middle.GetV())) / turn);
+  return VyrGetNearestTurn(t, direction == 1 ? middle.GetU() : middle.GetV(),
+                           Vyr2PI * (direction == 1 ? uScale_ : vScale_));
 }
 
 VyrMathCurve* VyrCanonicalSurface::CreateIsoCurve(const VyrSurParam& at, VyrIsoParameter kind) const {

@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "VyrMathConstants.h"
+#include "VyrNearestTurn.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
@@ -296,8 +297,7 @@ std::vector<VyrFlatBorder::ChordPlace> VyrFlatBorder::FindNearChords(const VyrMa
   constexpr std::size_t kEnough = 8;
   const VyrMathPoint middle = GetTree().GetBox().GetCenter();
   const auto getImage = [&](int k, double centre) {
-    const double own = VyrFlatChain::GetCoordinate(at, k);
-    return period_[k] > 0 ? own + std::round((centre - own) / period_[k]) * period_[k] : own;
+    return VyrGetNearestTurn(VyrFlatChain::GetCoordinate(at, k), centre, period_[k]);
   };
   const VyrMathPoint image(getImage(0, middle.GetX()), getImage(1, middle.GetY()), 0);
   const double size = GetTree().GetBox().GetSize().Norm();

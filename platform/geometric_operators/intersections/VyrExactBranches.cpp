@@ -9,6 +9,7 @@
 #include "VyrCylinder.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
+#include "VyrNearestTurn.h"
 #include "VyrPlane.h"
 #include "VyrResultCurves.h"
 #include "VyrSphere.h"
@@ -201,8 +202,7 @@ void Unwrap(const Shape& shape, const double* near, double* uv) {
   double radii[2];
   GetRadii(shape, radii[0], radii[1]);
   for (int i = 0; i < (shape.kind == Shape::Torus ? 2 : 1); ++i) {
-    const double turn = Vyr2PI * radii[i];
-    uv[i] += turn * std::round((near[i] - uv[i]) / turn);
+    uv[i] = VyrGetNearestTurn(uv[i], near[i], Vyr2PI * radii[i]);
   }
 }
 

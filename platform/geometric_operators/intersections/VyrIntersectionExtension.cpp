@@ -6,6 +6,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrGeoViews.h"
 #include "VyrIntersectionCurve.h"
+#include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
 #include "VyrPNurbsCurve.h"
 #include "VyrResultCurves.h"
@@ -91,7 +92,7 @@ bool GoStraight(const Member (&members)[2], const double (&ends)[2], int side, d
     double own[] = {foot.GetU(), foot.GetV()};
     for (const int k : {0, 1}) {
       const double before = k == 0 ? beside.GetX() : beside.GetY();
-      if (periods[k] > 0) own[k] += periods[k] * std::round((before - own[k]) / periods[k]);
+      own[k] = VyrGetNearestTurn(own[k], before, periods[k]);
     }
     beside.SetCoord(own[0], own[1]);
     const double x[] = {at.GetX(), at.GetY(), own[0], own[1]};
@@ -189,7 +190,7 @@ bool PutIntoOneTurn(const VyrSurface& surface, int number, std::vector<VyrPlaceO
     std::vector<double> along;
     for (const VyrPlaceOnBoth& place : places) {
       const double at = direction == 0 ? place.at[number].GetX() : place.at[number].GetY();
-      along.push_back(along.empty() ? at : at - period * std::round((at - along.back()) / period));
+      along.push_back(along.empty() ? at : VyrGetNearestTurn(at, along.back(), period));
     }
     const auto [least, greatest] = std::ranges::minmax(along);
     const double shift = -period * std::floor((0.5 * (least + greatest) - low[direction]) / period);

@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "VyrMathConstants.h"
+#include "VyrNearestTurn.h"
 
 namespace {
 
@@ -420,8 +421,7 @@ bool VyrTracer::Passes(const VyrTraceNode& a, const VyrTraceNode& b, const VyrTr
 // The unknowns of a place, in the turns in which the node is.
 void VyrTracer::TakeValues(const VyrTraceNode& place, VyrTraceNode& node) const {
   for (int i = 0; i < equations_.unknowns; ++i) {
-    const double period = axes_[i].period;
-    node.x[i] = place.x[i] + (period > 0 ? period * std::round((node.x[i] - place.x[i]) / period) : 0);
+    node.x[i] = VyrGetNearestTurn(place.x[i], node.x[i], axes_[i].period);
   }
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VyrNearestTurn.h"
 #include "VyrSurSurEquations.h"
 
 namespace {
@@ -396,8 +397,8 @@ VyrGeoStretch VyrCommonStretch::GetStretch() const {
     pair.a[0] += turnA;
     if (pair.a[0] <= start.place.a[0] || pair.a[0] >= end.place.a[0]) continue;
     for (int k = 0; k < other_.GetDimension(); ++k) {
-      const double period = other_.GetPeriod(k), last = stretch.pairs.back().b[k];
-      if (other_.IsWholeTurn(k)) pair.b[k] -= period * std::round((pair.b[k] - last) / period);
+      if (!other_.IsWholeTurn(k)) continue;
+      pair.b[k] = VyrGetNearestTurn(pair.b[k], stretch.pairs.back().b[k], other_.GetPeriod(k));
     }
     stretch.pairs.push_back(pair);
     stretch.distance = std::max(stretch.distance, pair.distance);

@@ -1,6 +1,7 @@
 #include "VyrSearchSides.h"
 
 #include "VyrMathConstants.h"
+#include "VyrNearestTurn.h"
 #include "VyrPlaceFinder.h"
 #include "VyrTolerance.h"
 
@@ -39,7 +40,7 @@ bool IsOneWay(const VyrGeoView& view, const double* from, const double* to, cons
               double resolution) {
   double end[2] = {to[0], to[1]};
   for (int k = 0; k < view.GetDimension(); ++k) {
-    if (view.IsWholeTurn(k)) end[k] -= view.GetPeriod(k) * std::round((end[k] - from[k]) / view.GetPeriod(k));
+    if (view.IsWholeTurn(k)) end[k] = VyrGetNearestTurn(end[k], from[k], view.GetPeriod(k));
   }
   for (double ratio : {0.25, 0.5, 0.75}) {
     const double between[2] = {std::lerp(from[0], end[0], ratio), std::lerp(from[1], end[1], ratio)};
