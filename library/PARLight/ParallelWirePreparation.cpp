@@ -400,6 +400,50 @@ void VyrTopParallelCx2::ComputeMappingsAndCutOnLaw(VyrGeoFactory* factory, VyrTo
   mappings_ = mappings;
 }
 
+struct VyrTopParallelCx2::SimplerWire {
+  explicit SimplerWire(VyrGeoFactory& factory) : wire(&factory, nullptr), tolerance(factory.GetResolution()) {}
+
+  VyrScratch<VyrBody> wire;  // null when it stays as it is
+  double tolerance;
+  VyrListPtrVyrEdge edges;  // what has become of them, and of the vertices
+  VyrListPtrVyrVertex vertices, vertexImages;
+};
+
+void VyrTopParallelCx2::SimplifyWorkingWire(short level, VyrTopDistanceTool& tool, VyrTopData& topData,
+                                            SimplerWire& simpler) {
+  int mode = 0;
+  double angle = 0;
+  tool.GetCleaningMode(mode, &angle);
+  if (mode != 1 && mode != 2) return;
+  double ratios[2] = {0, 0}, cleaningTolerance = 0, deformation = 0;
+  if (mode == 2) tool.GetCurvatureRatio(ratios[0], ratios[1]);
+  tool.GetCleanInputWireTolerance(cleaningTolerance);
+  if (simplifyTool_) {
+    VyrListPtrVyrCell ends;
+    if (level >= VyrKroVersionLevel_Parallel_MissingSolTask) ListEndCellsOfOpenWires(workingWire_, ends);
+    const UnmarkedEnds unmarked(&topData, ends);
+    const SimplifyReport report(*simplifyTool_, topData.GetJournal());
+    VyrBody* const made = simplifyTool_->Simplify(workingWire_, nullptr, ends.Size() ? &ends : nullptr,
+                                                  cleaningTolerance, angle * VyrRadianToDegree, ratios, deformation,
+                                                  &simpler.edges, &simpler.vertices, &simpler.vertexImages);
+    if (made != workingWire_) simpler.wire.Replace(made);
+  }
+  if (deformation > cleaningTolerance) VyrWarnIfAsked(*this, "TopOpInParallelDeviationDueToGap_WNG_6320");
+  if (VyrGetEnv("Parallel_PrintTolOfClean")) VyrKroOutput::GetOut() << "Deformation max=" << deformation << "\n";
+  tool.SetToleranceDistribution(1, deformation);
+  simpler.tolerance = std::max(simpler.tolerance, 1.01 * deformation);
+}
+
+void VyrTopParallelCx2::ReplaceWorkingWire(VyrBody* wire, VyrBody* entryWire, VyrTopData& topData,
+                                           VyrListPtrVyrBody& bodiesToRemove) {
+  if (workingWire_ == entryWire && entryWire != wire_) {
+    bodiesToRemove.Append(workingWire_);
+  } else if (workingWire_ != wire_) {
+    VyrTopParallelErase(GetFactory(), &topData, 1, &workingWire_);
+  }
+  workingWire_ = wire;
+}
+
 VyrBody* VyrTopParallelCx2::CleanInputWire(short level, VyrTopData*, VyrKroJournalList* journal,
                                            std::vector<VyrLaw*>& mappings, int& isG1,
                                            VyrListPtrVyrBody& bodiesToRemove) {
@@ -413,43 +457,12 @@ VyrBody* VyrTopParallelCx2::CleanInputWire(short level, VyrTopData*, VyrKroJourn
   VyrCompositeLaw* const law = tool->GetLaw();
   if (!law) return nullptr;
   VyrTopData data(GetSoftwareConfiguration(), journal);
-  const auto replaceWire = [&](VyrBody* wire) {
-    if (workingWire_ == entryWire && entryWire != wire_)
-      bodiesToRemove.Append(workingWire_);
-    else if (workingWire_ != wire_)
-      VyrTopParallelErase(factory, &data, 1, &workingWire_);
-    workingWire_ = wire;
-  };
-
-  double tolerance = factory->GetResolution();
-  VyrListPtrVyrEdge images;
-  VyrListPtrVyrVertex vertices, vertexImages;
-  VyrScratch<VyrBody> simplified(factory, nullptr);
-  int mode = 0;
-  double angle = 0;
-  tool->GetCleaningMode(mode, &angle);
-  if (mode == 1 || mode == 2) {
-    double ratios[2] = {0, 0}, cleaningTolerance = 0, deformation = 0;
-    if (mode == 2) tool->GetCurvatureRatio(ratios[0], ratios[1]);
-    tool->GetCleanInputWireTolerance(cleaningTolerance);
-    if (simplifyTool_) {
-      VyrListPtrVyrCell ends;
-      if (level >= VyrKroVersionLevel_Parallel_MissingSolTask) ListEndCellsOfOpenWires(workingWire_, ends);
-      const UnmarkedEnds unmarked(&data, ends);
-      const SimplifyReport report(*simplifyTool_, journal);
-      VyrBody* const made =
-          simplifyTool_->Simplify(workingWire_, nullptr, ends.Size() ? &ends : nullptr, cleaningTolerance,
-                                  angle * VyrRadianToDegree, ratios, deformation, &images, &vertices, &vertexImages);
-      if (made != workingWire_) simplified.Replace(made);
-    }
-    if (deformation > cleaningTolerance) VyrWarnIfAsked(*this, "TopOpInParallelDeviationDueToGap_WNG_6320");
-    if (VyrGetEnv("Parallel_PrintTolOfClean")) VyrKroOutput::GetOut() << "Deformation max=" << deformation << "\n";
-    tool->SetToleranceDistribution(1, deformation);
-    tolerance = std::max(tolerance, 1.01 * deformation);
-  }
+  SimplerWire simpler(*factory);
+  SimplifyWorkingWire(level, *tool, data, simpler);
   std::vector<std::unique_ptr<CleanCurveEdgeMap>> maps;
-  FillCleanCurveEdgeMaps(workingWire_, simplified.Get(), images, vertices, vertexImages, tolerance, maps);
-  if (simplified.Get()) replaceWire(simplified.Keep());
+  FillCleanCurveEdgeMaps(workingWire_, simpler.wire.Get(), simpler.edges, simpler.vertices, simpler.vertexImages,
+                         simpler.tolerance, maps);
+  if (simpler.wire.Get()) ReplaceWorkingWire(simpler.wire.Keep(), entryWire, data, bodiesToRemove);
 
   double least, greatest;
   law->GetExtrema(least, greatest);
@@ -463,7 +476,7 @@ VyrBody* VyrTopParallelCx2::CleanInputWire(short level, VyrTopData*, VyrKroJourn
       whole.GiveAway(made);
       CutMaps(maps, cuts, cutWire, factory->GetTolerance().GetParametricTolerance());
       for (const VyrCrvParam* const cut : cuts) delete cut;
-      replaceWire(cutWire);
+      ReplaceWorkingWire(cutWire, entryWire, data, bodiesToRemove);
     } else {
       made = whole.Keep();
     }

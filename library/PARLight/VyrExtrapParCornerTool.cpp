@@ -344,54 +344,23 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
                                EvalDistanceAtEnd(*law, mappings1, ends[1].wire, 1)};
   if (std::abs(distances[0] - distances[1]) > resolution) return kNoArc;
 
-  // Around the corner, also where it lies in the gap between the guides.
   const double gap = ends[0].place.DistanceTo(ends[1].place);
   const bool isApart = gap > resolution;
-  const VyrMathPoint middle = ends[0].place + (ends[1].place - ends[0].place) * 0.5;
-  const VyrMathPoint place = isApart ? FindCorner(ends).value_or(middle) : middle;
-  // Half a resolution on either side would be too far for the arc.
-  const bool isAtVertex = !isApart && ends[1].vertex->GetMathPoint().DistanceTo(place) <= resolution / 10;
-  const VyrScratch<VyrBody> centre(factory, isAtVertex ? MakeVertexBody(factory, ends[1].vertex)
-                                            : isApart  ? FindCentre(place, VyrGetGapUnder(ends[0].vertex, support))
-                                                       : MakeBodyAt(factory, place, &silent));
+  const VyrScratch<VyrBody> centre(factory, MakeCentre(ends));
   if (VyrIsMissing({centre.Get()})) return kSomethingMissing;
   corner = GetJunctionVertex(centre.Get(), 0);
 
   VyrScratch<VyrBody> limits[2] = {{factory, nullptr}, {factory, nullptr}};
-  VyrTopDistanceTool* const imager = VyrTopDistanceTool::CastToTopDistanceTool(tool);
   for (const int k : {0, 1}) {
-    if (!isApart) {
-      limits[k].Replace(MakeVertexBody(factory, pieceEnds[k]));
-      continue;
-    }
-    VyrGeometry* image = nullptr;
-    VyrMathVector tangent = ends[k].tangent;
-    if (imager) {
-      imager->ComputeParallelImageFromTangent(factory, &silent, support, ends[k].wire, k ? mappings1 : mappings0, image,
-                                              centre.Get(), ends[k].vertex, tangent);
-    }
-    limits[k].Replace(VyrAs<VyrBody>(image));
-    const VyrVertex* const limit = GetJunctionVertex(limits[k].Get(), 0);
-    // The limit is as far from the piece as the centre from the guide. In a gap of the support it may lie on the other
-    // side.
-    const double reach = std::max(gap, corner->GetMathPoint().DistanceTo(ends[k].place) + resolution) +
-                         VyrGetGapUnder(pieceEnds[k], GetSupport());
-    if (!limit || limit->GetMathPoint().DistanceTo(pieceEnds[k]->GetMathPoint()) > reach) return kRefused;
+    limits[k].Replace(isApart ? MakeLimit(ends[k], k ? mappings1 : mappings0, centre.Get(), pieceEnds[k], gap)
+                              : MakeVertexBody(factory, pieceEnds[k]));
+    if (!limits[k].Get()) return kRefused;
   }
 
   const double distance = (distances[0] + distances[1]) / 2;
-  const Circle circle{centre.Get(), std::abs(distance), side * distance > 0,
-                      VyrGetGapUnder(ends[0].vertex, GetSupport())};
+  const Circle circle{centre.Get(), std::abs(distance), side * distance > 0, VyrGetGapUnder(ends[0].vertex, support)};
   VyrScratch<VyrBody> made[2] = {{factory, nullptr}, {factory, nullptr}};
-  const std::optional<Turn> turn = MeasureTurn(circle, ends[0].tangent, ends[1].tangent);
-  const auto found =
-      VyrRef<VyrKroJournalList>::Adopt(journal ? new VyrKroJournalList(silent.GetSoftwareConfiguration()) : nullptr);
-  if (CutArcs(circle, limits, made, found.get()) && (!turn || HoldImages(made, circle, *turn))) {
-    if (journal) journal->InsertJournal(found.get());
-  } else {
-    made[1].Replace(nullptr);
-    if (!turn || !BendArcs(circle, limits, *turn, made)) return kRefused;
-  }
+  if (!FindArcs(circle, limits, ends, made, journal)) return kRefused;
   // Only now: the pieces stay whole where no arc fits.
   if (isApart) {
     VyrTopData data(GetData().GetSoftwareConfiguration(), journal);
@@ -400,6 +369,54 @@ VyrExtrapParCornerTool::ArcStatus VyrExtrapParCornerTool::MakeArc(VyrBody** guid
   }
   for (const int k : {0, 1}) arcs[k] = made[k].Keep();
   return kArcDone;
+}
+
+VyrBody* VyrExtrapParCornerTool::MakeCentre(const GuideEnd (&ends)[2]) {
+  VyrGeoFactory* const factory = GetFactory();
+  const double resolution = factory->GetResolution();
+  const VyrMathPoint middle = ends[0].place + (ends[1].place - ends[0].place) * 0.5;
+  if (ends[0].place.DistanceTo(ends[1].place) > resolution) {
+    return FindCentre(FindCorner(ends).value_or(middle), VyrGetGapUnder(ends[0].vertex, GetSupport()));
+  }
+  // Half a resolution on either side would be too far for the arc.
+  if (ends[1].vertex->GetMathPoint().DistanceTo(middle) <= resolution / 10) {
+    return MakeVertexBody(factory, ends[1].vertex);
+  }
+  VyrTopData silent(GetData().GetSoftwareConfiguration());
+  return MakeBodyAt(factory, middle, &silent);
+}
+
+VyrBody* VyrExtrapParCornerTool::MakeLimit(const GuideEnd& end, VyrLaw** mappings, VyrBody* centre, VyrVertex* pieceEnd,
+                                           double gap) {
+  VyrTopDistanceTool* const imager = VyrTopDistanceTool::CastToTopDistanceTool(GetDistanceTool());
+  if (!imager) return nullptr;
+  VyrTopData silent(GetData().GetSoftwareConfiguration());
+  VyrGeometry* image = nullptr;
+  VyrMathVector tangent = end.tangent;
+  imager->ComputeParallelImageFromTangent(GetFactory(), &silent, GetSupport(), end.wire, mappings, image, centre,
+                                          end.vertex, tangent);
+  VyrScratch<VyrBody> limit(GetFactory(), VyrAs<VyrBody>(image));
+  const VyrVertex* const vertex = GetJunctionVertex(limit.Get(), 0);
+  // In a gap of the support it may lie on the other side.
+  const VyrMathPoint corner = GetJunctionVertex(centre, 0)->GetMathPoint();
+  const double reach = std::max(gap, corner.DistanceTo(end.place) + GetFactory()->GetResolution()) +
+                       VyrGetGapUnder(pieceEnd, GetSupport());
+  if (!vertex || vertex->GetMathPoint().DistanceTo(pieceEnd->GetMathPoint()) > reach) return nullptr;
+  return limit.Keep();
+}
+
+bool VyrExtrapParCornerTool::FindArcs(const Circle& circle, const VyrScratch<VyrBody> (&limits)[2],
+                                      const GuideEnd (&ends)[2], VyrScratch<VyrBody> (&arcs)[2],
+                                      VyrKroJournalList* journal) {
+  const std::optional<Turn> turn = MeasureTurn(circle, ends[0].tangent, ends[1].tangent);
+  const auto found =
+      VyrRef<VyrKroJournalList>::Adopt(journal ? new VyrKroJournalList(GetData().GetSoftwareConfiguration()) : nullptr);
+  if (CutArcs(circle, limits, arcs, found.get()) && (!turn || HoldImages(arcs, circle, *turn))) {
+    if (journal) journal->InsertJournal(found.get());
+    return true;
+  }
+  arcs[1].Replace(nullptr);
+  return turn && BendArcs(circle, limits, *turn, arcs);
 }
 
 bool VyrExtrapParCornerTool::CutArcs(const Circle& circle, const VyrScratch<VyrBody> (&limits)[2],
