@@ -269,21 +269,26 @@ TEST_F(JoinOfSolids, PartsThatFillABlockStayWhole) {
        {cup(MakeBox(*factory_, {-7, -7, -7}, 14, 14, 7)), cup(MakeBox(*factory_, {-7, -7, 0}, 14, 14, 7)),
         Keep(MakeSphere(*factory_, VyrMathAxis(), 4))}}};
   for (const auto& row : rows) {
-    VyrListPtrVyrBody sheets;
-    double volume = 0;
-    for (VyrBody* const part : row.parts) {
-      volume += MeasureVolume(part);
-      sheets.Append(TakeApart(part));
-    }
-    for (const bool isTurned : {false, true}) {
-      SCOPED_TRACE(std::string(row.name) + (isTurned ? ", the last one first" : ""));
-      if (isTurned) std::reverse(sheets.begin(), sheets.end());
-      const std::unique_ptr<VyrHybAssemble> join =
-          MakeJoin(sheets, 0.001, [](VyrHybAssemble& one) { one.SetVolumeCreationMode(1); });
-      join->Run();
-      const VyrBody* const joined = Keep(join->GetResult());
-      EXPECT_EQ(joined->GetNbCells(3), static_cast<int>(row.parts.size()));
-      EXPECT_NEAR(MeasureVolume(joined), volume, 1e-6 * volume);
+    // Hardly more than the resolution apart, they meet in exact edges here, in others there.
+    for (const double slip : {0.0, 6e-4}) {
+      VyrListPtrVyrBody sheets;
+      double volume = 0;
+      for (std::size_t i = 0; i < row.parts.size(); ++i) {
+        const double way = 3.0 * static_cast<double>(i);
+        const VyrMathTransformation move({}, VyrMathVector(std::sin(way), std::cos(way), 0) * slip);
+        sheets.Append(TakeApart(Keep(MakeMoved(row.parts[i], move))));
+        volume += MeasureVolume(row.parts[i]);
+      }
+      for (const bool isTurned : {false, true}) {
+        SCOPED_TRACE(std::string(row.name) + (isTurned ? ", the last one first, " : ", ") + std::to_string(slip));
+        if (isTurned) std::reverse(sheets.begin(), sheets.end());
+        const std::unique_ptr<VyrHybAssemble> join =
+            MakeJoin(sheets, 0.003, [](VyrHybAssemble& one) { one.SetVolumeCreationMode(1); });
+        join->Run();
+        const VyrBody* const joined = Keep(join->GetResult());
+        EXPECT_EQ(joined->GetNbCells(3), static_cast<int>(row.parts.size()));
+        EXPECT_NEAR(MeasureVolume(joined), volume, 1e-3 * volume);
+      }
     }
   }
 }

@@ -78,7 +78,9 @@ void JoinTouches::Run() {
   if (std::vector<Place> places = FindPlaces(); !places.empty()) {
     SortLayers(places);
     const std::vector<int> senses = FindMatter(places);
-    for (const Place& place : places) PairAnew(place, senses);
+    for (const Place& place : places) {
+      if (!place.isExact) PairAnew(place, senses);
+    }
   }
   KeepSunkSolidsTogether();
   // Those that come new are whole.
@@ -93,7 +95,10 @@ std::vector<JoinTouches::Place> JoinTouches::FindPlaces() const {
   // Merges that crossed may have left several vertices at one spot.
   std::vector<std::vector<VyrHybNewVertex*>> spots;
   for (const auto& vertex : cells_.GetVertices()) {
-    if (!vertex->IsRemoved() && vertex->GetEdges().size() >= kLeastOfTwoRounds) spots.push_back({vertex.get()});
+    if (vertex->IsRemoved()) continue;
+    const VyrHybNewVertex::Edges& edges = vertex->GetEdges();
+    const auto isBetweenMore = [](const VyrHybNewEdge* edge) { return edge->GetFaceBorders().size() > 2; };
+    if (edges.size() >= kLeastOfTwoRounds || std::ranges::any_of(edges, isBetweenMore)) spots.push_back({vertex.get()});
   }
   std::vector<Place> places;
   const int stamp = cells_.TakeStamp();
@@ -114,8 +119,8 @@ std::vector<JoinTouches::Place> JoinTouches::FindPlaces() const {
       });
       std::size_t nbFaces = 0;
       for (const Way& way : place.ways) nbFaces += way.edge->GetFaceBorders().size();
-      // Faces that meet exactly have a common edge already, which is well where all others do so too.
-      if (nbFaces < 4 || nbFaces % 2 == 1 || (place.ways.size() == 1 && !hasGap)) continue;
+      if (nbFaces < 4 || nbFaces % 2 == 1) continue;
+      place.isExact = place.ways.size() == 1 && !hasGap;
       std::vector<VyrHybNewVertex*> ends;
       for (const Way& way : place.ways) {
         way.edge->Visit(stamp);
@@ -126,6 +131,7 @@ std::vector<JoinTouches::Place> JoinTouches::FindPlaces() const {
       if (!place.around.empty()) places.push_back(place);
     }
   }
+  if (std::ranges::all_of(places, &Place::isExact)) places.clear();
   return places;
 }
 
@@ -159,27 +165,32 @@ void JoinTouches::SortAround(Place& place) {
 }
 
 void JoinTouches::SortLayers(std::vector<Place>& places) const {
-  std::set<const VyrHybNewEdge*> touching;
+  std::unordered_map<const VyrHybNewEdge*, std::vector<Place::Use>> touching;
   for (const Place& place : places) {
-    for (const Way& way : place.ways) touching.insert(way.edge);
+    for (const Way& way : place.ways) touching[way.edge] = place.around;
   }
   const auto getFace = [&](int tag) -> const VyrHybNewFace& { return *cells_.GetFaces()[tag - 1]; };
-  // Merges may have paired the wrong faces at the touching edges.
+  const auto getAround = [&](const VyrHybNewFaceBounding& own) {
+    if (const auto found = touching.find(own.GetEdge()); found != touching.end()) return found->second;
+    std::vector<Place::Use> around;
+    for (VyrHybNewFaceBounding* const border : own.GetEdge()->GetFaceBorders()) {
+      around.push_back({border, border->GetSide(), {}});
+    }
+    return around;
+  };
   const auto getBorder = [&](int tag) {
     std::vector<VyrFaceLayers::Around> all;
     for (const VyrHybNewFaceBounding* const own : getFace(tag).GetBorders()) {
-      if (touching.contains(own->GetEdge())) continue;
+      std::vector<Place::Use> uses = getAround(*own);
+      std::ranges::stable_partition(uses, [own](const Place::Use& use) { return use.border == own; });
       for (const double ratio : {0.5, 0.1, 0.9}) {
         VyrFaceLayers::Around around;
-        const auto add = [&](const VyrHybNewFaceBounding& border) {
-          if (const auto blade = MakeBlade(border, border.GetFace()->GetTag(), 1, ratio)) around.push_back(*blade);
-        };
-        add(*own);
-        if (around.empty()) continue;
-        for (const VyrHybNewFaceBounding* const border : own->GetEdge()->GetFaceBorders()) {
-          if (border != own) add(*border);
+        for (const auto& [border, side, inwards] : uses) {
+          const auto turn = static_cast<short>(side * border->GetSide());
+          const auto blade = MakeBlade(*border, border->GetFace()->GetTag(), turn, turn == 1 ? ratio : 1 - ratio);
+          if (blade) around.push_back(*blade);
         }
-        all.push_back(std::move(around));
+        if (!around.empty() && around.front().face == tag) all.push_back(std::move(around));
       }
     }
     return all;

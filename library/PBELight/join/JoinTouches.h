@@ -37,6 +37,8 @@ private:
     };
     std::vector<Way> ways;
     std::vector<Use> around;
+    // The faces have a common edge, which is well. It only helps to tell where matter is.
+    bool isExact = false;
     const Use& GetNext(std::size_t i) const { return around[(i + 1) % around.size()]; }
   };
 
