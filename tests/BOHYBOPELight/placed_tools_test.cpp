@@ -601,6 +601,35 @@ TEST_F(PlacedTools, ARodReachesIntoAnElbowAHairsBreadthAside) {
   }
 }
 
+// The lowest line of the rod dips by next to nothing through the edge between two faces of the ring, where one of the
+// rod's own edges runs: its sections go on along both.
+TEST_F(PlacedTools, ARodMayLieInTheUpperHalfOfARing) {
+  const auto turn = [&](VyrBody* section, const VyrMathAxis& axis) {
+    VyrRevolBasic turned(factory_, NewData(), section, axis, 0, Vyr2PI, 0);
+    turned.SetSurfacicResult(0);
+    turned.Run();
+    return Keep(turned.GetResult());
+  };
+  VyrPlane* const plane = Keep(factory_->CreatePlane({{0, 0, 0}, kX, kZ}));
+  VyrBody* const ring = turn(MakeSkin(plane, {factory_->CreatePCircle(plane, {11, 0, plane}, 4, 0, VyrPI),
+                                              factory_->CreatePCircle(plane, {11, 0, plane}, 4, VyrPI, Vyr2PI)}),
+                             kAxis);
+  const VyrMathPoint from(-22, 11 + 1.0585e-4, 4 - 1.122e-4);
+  VyrBody* const rod =
+      turn(MakeOutline({from, kZ, kX}, {{0, 0}, {4, 0}, {4, 22}, {0, 22}}), VyrMathAxis(from, kZ, kX ^ kZ, kX));
+  EXPECT_NEAR(MeasureVolume(Trim(ring, rod, 1, 1)) + MeasureVolume(Trim(ring, rod, -1, -1)),
+              MeasureVolume(ring) + MeasureVolume(rod), 0.01);
+}
+
+// Both ends of the second rod touch the wall of the first one in a line, and the sections of the walls end beside that.
+TEST_F(PlacedTools, ARodMayCrossAnotherOneFromWallToWall) {
+  const double aside = 5 * std::sqrt(0.5);
+  VyrBody* const rod = Make({true, {0, 0, -5}, kX, kZ, 5, 0, 10});
+  VyrBody* const across = Make({true, {-aside, -aside - 2e-5, -2 - 1.4e-4}, kY - kX, kX + kY, 5, 0, 10});
+  EXPECT_NEAR(MeasureVolume(Trim(rod, across, 1, 1)) + MeasureVolume(Trim(rod, across, -1, -1)),
+              MeasureVolume(rod) + MeasureVolume(across), 0.01);
+}
+
 // The second pipe begins where their walls should cross, and the axes miss each other.
 TEST_F(PlacedTools, MakeATeeThoughTheirAxesHardlyMissEachOther) {
   const double radius = 28, length = 4 * radius, tilt = 0.155733, around = 1.44447;

@@ -331,6 +331,18 @@ bool VyrJointFollower::FollowEdgesBetweenEnds() {
     }
     return false;
   };
+  // Three may end side by side, where a touch leads between two sections: the third one goes on to the next of them.
+  const auto followToNext = [&](int k, VyrEdge& edge, int end) {
+    std::vector<int> others = nodes_.FindOn(k, &edge);
+    std::erase_if(others, [&](int i) {
+      const bool isKnown = i < static_cast<int>(degrees.size()) && nodes_[i].main < 0;
+      return i == end || !isKnown || degrees[i] != 1 || isEnd[i];
+    });
+    const auto nearest =
+        std::ranges::min_element(others, {}, [&](int i) { return nodes_[i].point.DistanceTo(nodes_[end].point); });
+    const std::optional<Piece> piece = nearest == others.end() ? std::nullopt : FollowEdge(k, edge, end, *nearest);
+    if (piece) add({*piece}, end, *nearest);
+  };
   for (int end = 0; end < static_cast<int>(degrees.size()); ++end) {
     for (const int k : {0, 1}) {
       VyrEdge* const edge = nodes_[end].sides[k].vertex ? nullptr : nodes_[end].sides[k].edge;
@@ -342,6 +354,7 @@ bool VyrJointFollower::FollowEdgesBetweenEnds() {
         add({*piece}, end, other);
       } else if (other < 0 || !followOverSeam(k, *edge, end, other)) {
         followOverCorner(k, *edge, end);
+        if (isOpen[end] && other < 0) followToNext(k, *edge, end);
       }
     }
   }
