@@ -186,6 +186,7 @@ private:
                  const VyrListPtrVyrEdge& gaps) const;
   // What lies in a gap and comes down on the other side of it, too.
   void DropWithinGaps();
+  void UniteBeside(const std::array<int, 2>& ends);
   void DropWithinGaps(std::vector<std::vector<int>>& chains) const;
   // A corner of several panels is one place, as wide as their gaps.
   void DropWithinCorners();

@@ -782,6 +782,25 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesBesideTheEndOfTheirJoint) {
   }
 }
 
+// The sheets overlap, and the circle that is projected on them begins and ends over that.
+TEST_F(SplitsOfJoinedSheets, HaveHolesAlongAnOutlineThatBeginsOverTheirJoint) {
+  constexpr double kRadius = 2;
+  const struct {
+    double middle, overlap, step;
+  } cases[] = {{-0.0064, 0.0019, -0.0049}, {-0.0074, 0.0037, -0.0034}, {-0.0064, 0.0033, 0.0042}};
+  for (const auto& [middle, overlap, step] : cases) {
+    SCOPED_TRACE(overlap);
+    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, kX * 10, kY * 10)),
+                             Keep(MakeSheet(*factory_, {10 - overlap, 0, step}, kX * 10, kY * 10))};
+    VyrBody* const panel = Join(sheets, 0.045);
+    VyrBody* const circle = Keep(MakeArcs(*factory_, AxisAt({10 + middle, 5, 5}, kY, -kX), kRadius, 0, 2 * kPi));
+    VyrMathDirection up(0, 0, 1);
+    const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, NewData(), circle, panel, &up));
+    projection->Run();
+    CheckHole(panel, Keep(projection->GetResult()), kPi * kRadius * kRadius, 0.05);
+  }
+}
+
 // The punch begins in the gap of a curved joint, where its own seam lies: each of its halves meets one half of the way.
 TEST_F(SplitsOfJoinedSheets, HaveHolesThatTouchATightJointWithASeam) {
   constexpr double kLength = 100, kWidth = 60, kJoint = 40;

@@ -716,6 +716,17 @@ bool VyrWireImages::IsCovered(const Piece& piece, std::vector<std::pair<double, 
   return !stretches.empty() && reached + slack >= high;
 }
 
+// Where an edge of the wire begins in the gap, the short way over it was what linked its neighbours.
+void VyrWireImages::UniteBeside(const std::array<int, 2>& ends) {
+  const auto isHeld = [&](int node) {
+    return std::ranges::any_of(pieces_, [&](const Piece& one) { return std::ranges::count(one.nodes, node) > 0; });
+  };
+  const bool isOnePlace = nodes_[ends[0]].point.DistanceTo(nodes_[ends[1]].point) < GetWidestReach();
+  if (ends[0] == ends[1] || !isOnePlace || !isHeld(ends[0]) || !isHeld(ends[1])) return;
+  const bool isFirstOnEdge = nodes_[ends[0]].sides[1].edge != nullptr;
+  for (Piece& piece : pieces_) std::ranges::replace(piece.nodes, ends[isFirstOnEdge], ends[!isFirstOnEdge]);
+}
+
 void VyrWireImages::DropWithinGaps() {
   // First what follows the border of a face: the other image runs as the wire does.
   for (const bool isAlong : {true, false}) {
@@ -728,9 +739,11 @@ void VyrWireImages::DropWithinGaps() {
           seen.emplace_back(std::minmax(other.from, other.to));
         }
       }
-      if (IsCovered(piece, std::move(seen), FindGapsNear(piece))) {
-        pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
-      }
+      if (!IsCovered(piece, std::move(seen), FindGapsNear(piece))) continue;
+      const std::array ends{piece.nodes[0], piece.nodes[1]};
+      const bool isAtEnd = piece.from == steps_[piece.step].start || piece.to == steps_[piece.step].end;
+      pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
+      if (isAtEnd) UniteBeside(ends);
     }
   }
 }
