@@ -191,11 +191,7 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, bo
     // near on the side that has no parallel.
     const bool isParted = mustStayApart && (wire->IsClosed() || isShellParted);
     if (isParted && !guide) guide.emplace(workingWire_);
-    // Both ends of one that crosses the guide may be far away on the other side.
-    const auto crosses = [&] {
-      return mustStayApart && level >= VyrNewestKroLevel && TestCrossingWithWorkingWire(wire) == 0;
-    };
-    const bool isKept = isParted ? IsApart(wire, *guide, std::abs(least)) : isOutOfMatter(wire) && !crosses();
+    const bool isKept = isParted ? IsApart(wire, *guide, std::abs(least)) : isOutOfMatter(wire);
     if (isKept) {
       kept->AddDomain(wire, 3);
       continue;
