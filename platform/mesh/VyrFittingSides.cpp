@@ -274,7 +274,7 @@ VyrFittingSides::VyrFittingSides(const VyrBody& exact, double sag) : body_(&exac
 
 // A cylinder that touches a wider one from within does so along a line.
 void VyrFittingSides::AddContacts() {
-  constexpr double kShareOfSag = 0.9, kMostSag = 0.02;
+  constexpr double kShareOfSag = 0.9, kMostSag = 0.02, kBeside = 0.1;
   VyrListPtrVyrFace cylinders;
   for (VyrFace* const face : VyrCellsOf<VyrFace>(body_)) {
     if (VyrAs<VyrCylinder>(face->GetSurface()) && VyrFaceBorder::Find(face)) cylinders.Append(face);
@@ -300,13 +300,27 @@ void VyrFittingSides::AddContacts() {
                                    VyrPIBY2 * narrow.GetRadius());
     const int count = static_cast<int>(std::ceil(wayOut / step));
     const VyrMathVector out = aside * (1 / distance), round = along ^ out;
-    for (const auto& [face, cylinder] : {std::pair(outer, &wide), std::pair(inner, &narrow)}) {
+    // The corners of both faces there, such as those of seams, are corners of both as well.
+    const std::pair<const VyrFace*, const VyrCylinder*> walls[] = {{outer, &wide}, {inner, &narrow}};
+    std::vector<double> arcs;
+    for (const auto& [face, cylinder] : walls) {
+      for (const VyrVertex* const vertex : VyrCellsOf<VyrVertex>(face)) {
+        const VyrMathVector there = vertex->GetMathPoint() - cylinder->GetAxis().GetOrigin();
+        const double arc = std::atan2(there * round, there * out) * cylinder->GetRadius();
+        if (std::abs(arc) <= count * step) arcs.push_back(arc);
+      }
+    }
+    for (int place = -count; place <= count; ++place) {
+      const auto isBeside = [&](double arc) { return std::abs(arc - place * step) < kBeside * step; };
+      if (std::ranges::none_of(arcs, isBeside)) arcs.push_back(place * step);
+    }
+    for (const auto& [face, cylinder] : walls) {
       const VyrMathPoint centre = cylinder->GetAxis().GetOrigin();
       const VyrMathPoint level = centre + along * ((box.GetCenter() - centre) * along);
       const double reach = std::max(length, face->GetLooseBox().GetSize().Norm()), radius = cylinder->GetRadius();
       Reader reader(*this, *face);
-      for (int place = -count; place <= count; ++place) {
-        const double angle = place * step / radius;
+      for (const double arc : arcs) {
+        const double angle = arc / radius;
         const VyrMathPoint foot = level + (out * std::cos(angle) + round * std::sin(angle)) * radius;
         reader.AddSide(foot - along * reach, foot + along * reach);
       }

@@ -153,16 +153,19 @@ TEST_F(PolyhedralCuts, ALedgeBesideAWallHasNoTip) {
   }
 }
 
-// The chords of both walls begin on the line along which they touch. Elsewhere those of the side would cut the bore.
+// The chords of both walls begin on the line along which they touch, and meet in the same corners beside it, also where
+// a seam has one. Elsewhere those of the side would cut the bore.
 TEST_F(PolyhedralCuts, CopyABoreThatTouchesTheSideFromWithin) {
   constexpr double kRadius = 5, kSag = 0.05;
   const auto makePin = [&](double x, double from, double radius, double turn) {
     const VyrMathVector along(std::cos(turn), std::sin(turn), 0);
     return Keep(MakeFreeShells(MakeCylinder(*factory_, {{x, 0, from}, along, kZ ^ along, kZ}, radius, 5)));
   };
-  for (const double bore : {1.5, 3.0, 4.5}) {
+  for (const auto& [bore, turn] :
+       {std::pair(1.5, 4.0), std::pair(3.0, 4.0), std::pair(4.5, 4.0), std::pair(2.5, 0.165)}) {
     SCOPED_TRACE(bore);
-    VyrBody* const exact = Trim(makePin(0, 0, kRadius, 1), makePin(kRadius - bore, 2, bore, 4), NEGATIVE_POSITIVE_SIDE);
+    VyrBody* const exact =
+        Trim(makePin(0, 0, kRadius, 1), makePin(kRadius - bore, 2, bore, turn), NEGATIVE_POSITIVE_SIDE);
     VyrBody* const copy =
         Keep(VyrCreatePolyBody(factory_, &data_, exact, VyrTessSettings(kSag, VyrMathInfinite, VyrPIBY4)));
     EXPECT_EQ(FindFaults(copy), "");
