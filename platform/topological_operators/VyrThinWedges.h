@@ -18,6 +18,7 @@ public:
   void EndAtNodes();
 
 private:
+  bool HasTightJoint(int operand) const;
   // Of a wedge: the crossing on its one side goes, with what led from there to the edge on the other side.
   struct Closing {
     std::vector<int> dropped;

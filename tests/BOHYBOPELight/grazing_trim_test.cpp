@@ -430,7 +430,9 @@ TEST_F(RoundedEdges, TakeAChipBackAndLoseItAgainAHairsBreadthAside) {
       {{-1.3e-4, 2.7e-5, 7.7e-5}, {5e-4, -8.8e-5, 0}, {-2.2e-4, -1.7e-5, 0}, {-2e-4, -3.9e-4, -8.3e-6}},
       {{-3.3e-5, 4.9e-6, 2.4e-6}, {0, -7e-6, -4.2e-5}, {2.5e-6, -1.6e-4, 0}, {3.4e-5, 0, 0}},
       {{-4.8e-6, 5e-5, 3.2e-5}, {-4.9e-6, -1.1e-5, 0}, {2.3e-5, -8.7e-6, -2.1e-4}, {3.9e-6, -5.2e-5, 5.4e-5}},
-      {{0, 8.2e-5, 3.3e-4}, {0, 5.6e-5, -1.2e-6}, {-6.2e-5, 0, 1.5e-5}, {-3.8e-5, 0, 4.6e-4}}};
+      {{0, 8.2e-5, 3.3e-4}, {0, 5.6e-5, -1.2e-6}, {-6.2e-5, 0, 1.5e-5}, {-3.8e-5, 0, 4.6e-4}},
+      // The first step leaves edges as inexact as tight joints.
+      {{3.1e-4, 8.9e-6, -2e-6}, {3.9e-6, -6.2e-6, -2.4e-6}, {-1.8e-6, -2.8e-6, 1.5e-4}, {-1.5e-4, -2.4e-6, 0}}};
   for (const auto& asides : cases) {
     SCOPED_TRACE(asides[0].GetX());
     VyrBody* const once = Trim(block_, MakeChip(kY, 30, asides[0]), 1, -1);

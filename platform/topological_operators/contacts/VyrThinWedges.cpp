@@ -6,10 +6,13 @@
 #include <map>
 #include <utility>
 
+#include "VyrAs.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrFaceTree.h"
 #include "VyrPCurve.h"
+#include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
 
@@ -61,8 +64,7 @@ bool RunAlongEachOther(const VyrContactPiece& piece, double at, const VyrContact
 }  // namespace
 
 void VyrThinWedges::Close() {
-  // Beside a joint, however tight, the sheets end apart.
-  if (operands_.GetWidestGap() > VyrContactOperands::kTightGap * resolution_) return;
+  if (operands_.HasGaps() || HasTightJoint(0) || HasTightJoint(1)) return;
   pieces_.UseMainNodes();
   DropCaps();
   CloseBesideEdges();
@@ -70,6 +72,15 @@ void VyrThinWedges::Close() {
   if (LeadToCorners()) CloseBesideEdges();
   EndAtNodes();
   pieces_.Settle();
+}
+
+// Beside a joint, however tight, open sheets end apart. Edges of solids have no joints, but may be as inexact.
+bool VyrThinWedges::HasTightJoint(int operand) const {
+  return operands_[operand].gap > VyrContactOperands::kTightGap * resolution_ &&
+         std::ranges::any_of(operands_[operand].shells, [](const VyrDomain* domain) {
+           const auto* const shell = VyrAs<VyrShell>(domain);
+           return shell && VyrFaceTree::GetFreeBorder(*shell).Size() > 0;
+         });
 }
 
 void VyrThinWedges::DropCaps() {
