@@ -66,7 +66,10 @@ protected:
             ? MakeOutline(frame, corners)
             : MakeSkin(plane,
                        {factory_->CreatePCircle(plane, {corners[0].first, 0, plane}, corners[0].second, 0, Vyr2PI)});
-    VyrRevolBasic turn(factory_, NewData(), outline, kAxis, 0, to - from, 0);
+    return TurnAbout(kAxis, outline, to - from);
+  }
+  VyrBody* TurnAbout(const VyrMathAxis& axis, VyrBody* outline, double angle = Vyr2PI) {
+    VyrRevolBasic turn(factory_, NewData(), outline, axis, 0, angle, 0);
     turn.SetSurfacicResult(0);
     turn.Run();
     return Keep(turn.GetResult());
@@ -604,21 +607,25 @@ TEST_F(PlacedTools, ARodReachesIntoAnElbowAHairsBreadthAside) {
 // The lowest line of the rod dips by next to nothing through the edge between two faces of the ring, where one of the
 // rod's own edges runs: its sections go on along both.
 TEST_F(PlacedTools, ARodMayLieInTheUpperHalfOfARing) {
-  const auto turn = [&](VyrBody* section, const VyrMathAxis& axis) {
-    VyrRevolBasic turned(factory_, NewData(), section, axis, 0, Vyr2PI, 0);
-    turned.SetSurfacicResult(0);
-    turned.Run();
-    return Keep(turned.GetResult());
-  };
   VyrPlane* const plane = Keep(factory_->CreatePlane({{0, 0, 0}, kX, kZ}));
-  VyrBody* const ring = turn(MakeSkin(plane, {factory_->CreatePCircle(plane, {11, 0, plane}, 4, 0, VyrPI),
-                                              factory_->CreatePCircle(plane, {11, 0, plane}, 4, VyrPI, Vyr2PI)}),
-                             kAxis);
+  VyrBody* const ring =
+      TurnAbout(kAxis, MakeSkin(plane, {factory_->CreatePCircle(plane, {11, 0, plane}, 4, 0, VyrPI),
+                                        factory_->CreatePCircle(plane, {11, 0, plane}, 4, VyrPI, Vyr2PI)}));
   const VyrMathPoint from(-22, 11 + 1.0585e-4, 4 - 1.122e-4);
   VyrBody* const rod =
-      turn(MakeOutline({from, kZ, kX}, {{0, 0}, {4, 0}, {4, 22}, {0, 22}}), VyrMathAxis(from, kZ, kX ^ kZ, kX));
+      TurnAbout({from, kZ, kX ^ kZ, kX}, MakeOutline({from, kZ, kX}, {{0, 0}, {4, 0}, {4, 22}, {0, 22}}));
   EXPECT_NEAR(MeasureVolume(Trim(ring, rod, 1, 1)) + MeasureVolume(Trim(ring, rod, -1, -1)),
               MeasureVolume(ring) + MeasureVolume(rod), 0.01);
+}
+
+// Their walls should touch along a line and dip into each other: the rim at its end crosses on both sides of it.
+TEST_F(PlacedTools, AConeMayLeanOnARod) {
+  VyrMathVector up(-1, 0, -2);
+  up.Normalize();
+  const VyrMathPoint base = VyrMathPoint(3 - 2.1e-4, 1.2e-4, -10) - up * 12;
+  VyrBody* const rod = TurnAbout(kAxis, MakeOutline({{0, 0, 0}, kX, kZ}, {{0, -12}, {3, -12}, {3, 12}, {0, 12}}));
+  VyrBody* const cone = TurnAbout({base, kY, up ^ kY, up}, MakeOutline({base, kY, up}, {{0, 0}, {6, 0}, {0, 12}}));
+  EXPECT_NEAR(MeasureVolume(Trim(rod, cone, 1, 1)), MeasureVolume(rod) + MeasureVolume(cone), 0.01);
 }
 
 // Both ends of the second rod touch the wall of the first one in a line, and the sections of the walls end beside that.

@@ -258,7 +258,7 @@ int VyrSurfaceCrossings::AddPlaceBeside(int node, const VyrMathPoint& point) {
     const VyrContactSide& side = nodes_[node].sides[k];
     sides[k] = side.edge ? operands_.MakeSide(side.edge, point) : operands_.MakeSide(side.face, point);
   }
-  return nodes_.AddApart(point, sides[0], sides[1]);
+  return nodes_.Add(point, sides[0], sides[1]);
 }
 
 std::optional<VyrSurfaceCrossings::Stop> VyrSurfaceCrossings::FindPassage(const Branch& branch, int node, int k) const {
