@@ -17,6 +17,7 @@ public:
   struct Image {
     std::vector<VyrTraceNode> nodes;
     double distance = 0;  // the largest one at the nodes
+    bool rises = false;   // along the curve from each node to the next one
   };
 
   // Without a direction square to the surface. Where the curve only passes the surface within the bound of a lay-down

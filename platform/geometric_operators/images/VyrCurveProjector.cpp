@@ -397,10 +397,17 @@ bool VyrCurveProjector::IsKnown(const VyrTraceNode& foot) const {
     }
     // Each place has one foot on either side of the centre.
     if (centre_ && IsBeforeCentre(foot) == IsBeforeCentre(image.nodes[image.nodes.size() / 2])) return true;
-    for (std::size_t i = 0; !centre_ && i + 1 < image.nodes.size(); ++i) {
+    if (centre_) continue;
+    const auto getParameter = [](const VyrTraceNode& node) { return node.x[0]; };
+    auto next = image.nodes.begin() + 1;
+    if (image.rises) {
+      next = std::ranges::lower_bound(next, image.nodes.end(), foot.x[0] - resolution_, {}, getParameter);
+    }
+    for (; next != image.nodes.end(); ++next) {
+      const bool isAhead = (next - 1)->x[0] - resolution_ > foot.x[0];
+      if (isAhead && image.rises) break;
       VyrTraceNode end;
-      if (image.nodes[i].x[0] - resolution_ <= foot.x[0] && foot.x[0] <= image.nodes[i + 1].x[0] + resolution_ &&
-          tracer_->Passes(image.nodes[i], image.nodes[i + 1], foot, end)) {
+      if (!isAhead && foot.x[0] <= next->x[0] + resolution_ && tracer_->Passes(*(next - 1), *next, foot, end)) {
         return true;
       }
     }
@@ -542,6 +549,7 @@ void VyrCurveProjector::AddImage(std::vector<VyrTraceNode> nodes) {
   // Near such a point a foot may not be recognised, and its image is traced once more.
   if (nodes.size() > 2 && IsKnown(nodes[nodes.size() / 2])) return;
   image.nodes = std::move(nodes);
+  image.rises = std::ranges::is_sorted(image.nodes, {}, [](const VyrTraceNode& node) { return node.x[0]; });
   std::size_t nearest = 0;
   if (OnlyPasses(image, nearest)) {
     points_.push_back({image.nodes[nearest], false});
