@@ -293,6 +293,28 @@ TEST_F(JoinOfSolids, PartsThatFillABlockStayWhole) {
   }
 }
 
+// In a corner where eight of them meet, merges may leave several vertices.
+TEST_F(JoinOfSolids, StacksOfSlippedBricksStayWhole) {
+  constexpr double kSlip = 0.004;
+  for (const auto& [x, y, z, way] : {std::array{2, 2, 3, 25}, std::array{3, 3, 3, 22}}) {
+    SCOPED_TRACE(way);
+    VyrListPtrVyrBody sheets;
+    const int count = x * y * z;
+    for (int i = 0; i < count; ++i) {
+      const double k = way * (i + 1);
+      const VyrMathPoint corner(10 * (i / (y * z)), 10 * (i / z % y), 10 * (i % z));
+      const VyrMathVector slip(std::sin(k), std::sin(2 * k), std::sin(3 * k));
+      sheets.Append(TakeApart(Keep(MakeBox(*factory_, corner + slip * kSlip, 10, 10, 10))));
+    }
+    const std::unique_ptr<VyrHybAssemble> join =
+        MakeJoin(sheets, 4 * kSlip, [](VyrHybAssemble& one) { one.SetVolumeCreationMode(1); });
+    join->Run();
+    const VyrBody* const joined = Keep(join->GetResult());
+    EXPECT_EQ(joined->GetNbCells(3), count);
+    EXPECT_NEAR(MeasureVolume(joined), 1000 * count, count);
+  }
+}
+
 // The middle of the ball's halves has sunk into the cup by the gap, where nothing tells that it is no hollow.
 TEST_F(JoinOfSolids, ABallInItsCupIsNoHollow) {
   VyrBody* const cup = Trim(Keep(MakeFreeShells(MakeBox(*factory_, {-8, -8, -8}, 16, 16, 8))),

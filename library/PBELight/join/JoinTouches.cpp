@@ -87,19 +87,42 @@ void JoinTouches::Run() {
   for (std::size_t i = 0, count = cells_.GetVertices().size(); i < count; ++i) PartVertex(*cells_.GetVertices()[i]);
 }
 
-std::vector<JoinTouches::Place> JoinTouches::FindPlaces() const {
+std::vector<std::vector<VyrHybNewVertex*>> JoinTouches::FindSpots() const {
   constexpr std::size_t kLeastOfTwoRounds = 4;
+  const double tolerance = cells_.GetJoin().GetTolerance();
+  std::vector<std::vector<VyrHybNewVertex*>> spots;
+  std::vector<VyrHybNewVertex*> vertices;
+  std::vector<VyrMathPoint> at;
+  for (const auto& vertex : cells_.GetVertices()) {
+    if (vertex->IsRemoved()) continue;
+    vertices.push_back(vertex.get());
+    at.push_back(vertex->GetBarycenter());
+  }
+  const VyrPointTree tree(at);
+  std::vector<int> near;
+  for (std::size_t i = 0; i < vertices.size(); ++i) {
+    VyrHybNewVertex* const vertex = vertices[i];
+    const VyrHybNewVertex::Edges& edges = vertex->GetEdges();
+    const auto isBetweenMore = [](const VyrHybNewEdge* edge) { return edge->GetFaceBorders().size() > 2; };
+    if (edges.size() < kLeastOfTwoRounds && std::ranges::none_of(edges, isBetweenMore)) continue;
+    std::vector<VyrHybNewVertex*>& spot = spots.emplace_back(1, vertex);
+    VyrMathBox box;
+    box.AddInside(at[i]);
+    tree.Find(box, tolerance, near);
+    for (const int k : near) {
+      if (vertices[k] != vertex && vertex->CanMergeWith(vertices[k], tolerance)) {
+        spot.push_back(vertices[k]);
+      }
+    }
+  }
+  return spots;
+}
+
+std::vector<JoinTouches::Place> JoinTouches::FindPlaces() const {
   const auto mayTouch = [](const VyrHybNewEdge* edge) {
     return !edge->IsRemoved() && !edge->IsClosed() && (!edge->IsInitialEdge() || edge->GetFaceBorders().size() == 1);
   };
-  // Merges that crossed may have left several vertices at one spot.
-  std::vector<std::vector<VyrHybNewVertex*>> spots;
-  for (const auto& vertex : cells_.GetVertices()) {
-    if (vertex->IsRemoved()) continue;
-    const VyrHybNewVertex::Edges& edges = vertex->GetEdges();
-    const auto isBetweenMore = [](const VyrHybNewEdge* edge) { return edge->GetFaceBorders().size() > 2; };
-    if (edges.size() >= kLeastOfTwoRounds || std::ranges::any_of(edges, isBetweenMore)) spots.push_back({vertex.get()});
-  }
+  std::vector<std::vector<VyrHybNewVertex*>> spots = FindSpots();
   std::vector<Place> places;
   const int stamp = cells_.TakeStamp();
   for (std::size_t i = 0; i < spots.size(); ++i) {

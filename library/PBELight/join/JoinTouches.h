@@ -42,6 +42,9 @@ private:
     const Use& GetNext(std::size_t i) const { return around[(i + 1) % around.size()]; }
   };
 
+  // Vertices where more than one round of faces may meet, each with those beside it: merges that crossed may have left
+  // several there.
+  std::vector<std::vector<VyrHybNewVertex*>> FindSpots() const;
   std::vector<Place> FindPlaces() const;
   bool RunTogether(const Way& a, const Way& b) const;
   static void SortAround(Place& place);
