@@ -782,6 +782,22 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesBesideTheEndOfTheirJoint) {
   }
 }
 
+// The rim runs in a tight joint up to its end, past a seam of the punch.
+TEST_F(SplitsOfJoinedSheets, HaveHolesThatEndInATightJointPastASeam) {
+  constexpr double kLength = 100, kWidth = 60, kJoint = 40, kGap = 0.0008, kRadius = 9;
+  VyrListPtrVyrBody sheets;
+  for (const auto& [low, high] : {std::pair(0.0, kJoint), {kJoint + kGap, kLength}}) {
+    VyrSurface* const surface = MakeBonnetPanel(*factory_, kLength, kWidth, {low, 0, 0}, {high, kWidth, 0});
+    sheets.Append(Keep(MakeSurfaceBody(*factory_, surface)));
+  }
+  VyrBody* const panel = Join(sheets, 0.004);
+  for (const double y : {0.05, 0.03, -0.03}) {
+    SCOPED_TRACE(y);
+    VyrBody* const punch = Keep(Cylinder(AxisAt({kJoint + 0.0003 + kRadius, y, -50}, kX, kY), kRadius, 200)(*factory_));
+    CheckHole(panel, punch, 0.5 * kPi * kRadius * kRadius, 4);
+  }
+}
+
 // The sheets overlap, and the circle that is projected on them begins and ends over that.
 TEST_F(SplitsOfJoinedSheets, HaveHolesAlongAnOutlineThatBeginsOverTheirJoint) {
   constexpr double kRadius = 2;

@@ -254,18 +254,22 @@ bool VyrJointFollower::RunsWithEdge(int number, const VyrEdge& edge, int from, i
 }
 
 std::optional<VyrContactPiece> VyrJointFollower::FollowEdge(int number, VyrEdge& edge, int end, int to) const {
-  const VyrFace* const face = nodes_[end].sides[1 - number].face;
+  const VyrContactSide& there = nodes_[end].sides[1 - number];
   const VyrMathPoint points[] = {nodes_[end].point, nodes_[to].point};
   const bool isOnEdge = RunsWithEdge(number, edge, end, to);
   const double middle =
       std::midpoint(VyrFindFootOn(edge, points[0]).GetParam(), VyrFindFootOn(edge, points[1]).GetParam());
   const VyrMathPoint point = edge.GetCurve()->EvalPoint({middle, edge.GetCurve()});
-  VyrSurParam foot;
-  if (!isOnEdge && (!face || face->GetSurface()->GetParam(point, foot) == 0 ||
-                    face->GetSurface()->EvalPoint(foot).DistanceTo(point) >= resolution_ ||
-                    VyrLocateInFace(face, foot).position == 1)) {
-    return std::nullopt;
-  }
+  const auto holdsMiddle = [&](const VyrFace* face) {
+    VyrSurParam foot;
+    return face && face->GetSurface()->GetParam(point, foot) != 0 &&
+           face->GetSurface()->EvalPoint(foot).DistanceTo(point) < resolution_ &&
+           VyrLocateInFace(face, foot).position != 1;
+  };
+  // From a seam the way may lead into either face.
+  const VyrListPtrVyrFace faces =
+      there.edge && !there.vertex ? operands_.GetFacesBeside(1 - number, there.edge) : VyrListPtrVyrFace{there.face};
+  if (!isOnEdge && std::ranges::none_of(faces, holdsMiddle)) return std::nullopt;
   const std::optional<Piece> piece = MakePieceInGap({number, {end, to}, {points[0], points[1]}}, &edge);
   const auto isReached = [&](int node, double at) {
     return nodes_.Covers(node, piece->curve->EvalPoint({at, piece->curve}));
@@ -300,22 +304,6 @@ bool VyrJointFollower::FollowEdgesBetweenEnds() {
     for (const Piece& piece : way) pieces_.Add(piece);
     for (const int node : {end, other}) isOpen[node] = isEnd[node] = false;
   };
-  const auto followOverCorner = [&](int k, VyrEdge& edge, int end) {
-    for (const VyrVertex* const corner : {edge.GetStartVertex(), edge.GetEndVertex()}) {
-      for (const int node : nodes_.FindOn(k, corner)) {
-        const std::optional<Piece> first = nodes_[node].main < 0 ? FollowEdge(k, edge, end, node) : std::nullopt;
-        if (!first) continue;
-        for (VyrEdge* const next : operands_.GetEdgesAround(k, *corner)) {
-          const int other = next == &edge ? -1 : findNearestEnd(k, next, end);
-          const std::optional<Piece> second = other < 0 ? std::nullopt : FollowEdge(k, *next, other, node);
-          if (second) return add({*first, *second}, end, other);
-        }
-        // Other pieces may pass there already, or the sheet ends.
-        const bool endsSheet = operands_.IsOnFreeBorder(k, nodes_[node]) && !operands_.IsOnFreeBorder(k, nodes_[end]);
-        if (degrees[node] > 1 || endsSheet) return add({*first}, end, node);
-      }
-    }
-  };
   // Where a seam of the other operand passes, each of its faces tells one half of the way.
   const auto followOverSeam = [&](int k, VyrEdge& edge, int end, int other) {
     const auto getFoot = [&](int node) { return VyrFindFootOn(edge, nodes_[node].point).GetParam(); };
@@ -342,6 +330,24 @@ bool VyrJointFollower::FollowEdgesBetweenEnds() {
         std::ranges::min_element(others, {}, [&](int i) { return nodes_[i].point.DistanceTo(nodes_[end].point); });
     const std::optional<Piece> piece = nearest == others.end() ? std::nullopt : FollowEdge(k, edge, end, *nearest);
     if (piece) add({*piece}, end, *nearest);
+  };
+  const auto followOverCorner = [&](int k, VyrEdge& edge, int end) {
+    for (const VyrVertex* const corner : {edge.GetStartVertex(), edge.GetEndVertex()}) {
+      for (const int node : nodes_.FindOn(k, corner)) {
+        if (nodes_[node].main >= 0) continue;
+        const bool endsSheet = operands_.IsOnFreeBorder(k, nodes_[node]) && !operands_.IsOnFreeBorder(k, nodes_[end]);
+        const std::optional<Piece> first = FollowEdge(k, edge, end, node);
+        if (!first && endsSheet && followOverSeam(k, edge, end, node)) return;
+        if (!first) continue;
+        for (VyrEdge* const next : operands_.GetEdgesAround(k, *corner)) {
+          const int other = next == &edge ? -1 : findNearestEnd(k, next, end);
+          const std::optional<Piece> second = other < 0 ? std::nullopt : FollowEdge(k, *next, other, node);
+          if (second) return add({*first, *second}, end, other);
+        }
+        // Other pieces may pass there already, or the sheet ends.
+        if (degrees[node] > 1 || endsSheet) return add({*first}, end, node);
+      }
+    }
   };
   for (int end = 0; end < static_cast<int>(degrees.size()); ++end) {
     for (const int k : {0, 1}) {
