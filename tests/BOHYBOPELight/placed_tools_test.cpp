@@ -68,6 +68,12 @@ protected:
                        {factory_->CreatePCircle(plane, {corners[0].first, 0, plane}, corners[0].second, 0, Vyr2PI)});
     return TurnAbout(kAxis, outline, to - from);
   }
+  // The upper half and the lower one have surfaces of their own.
+  VyrBody* MakeRingOfHalves(double major, double minor) {
+    VyrPlane* const plane = Keep(factory_->CreatePlane({{0, 0, 0}, kX, kZ}));
+    return TurnAbout(kAxis, MakeSkin(plane, {factory_->CreatePCircle(plane, {major, 0, plane}, minor, 0, VyrPI),
+                                             factory_->CreatePCircle(plane, {major, 0, plane}, minor, VyrPI, Vyr2PI)}));
+  }
   VyrBody* TurnAbout(const VyrMathAxis& axis, VyrBody* outline, double angle = Vyr2PI) {
     VyrRevolBasic turn(factory_, NewData(), outline, axis, 0, angle, 0);
     turn.SetSurfacicResult(0);
@@ -607,10 +613,7 @@ TEST_F(PlacedTools, ARodReachesIntoAnElbowAHairsBreadthAside) {
 // The lowest line of the rod dips by next to nothing through the edge between two faces of the ring, where one of the
 // rod's own edges runs: its sections go on along both.
 TEST_F(PlacedTools, ARodMayLieInTheUpperHalfOfARing) {
-  VyrPlane* const plane = Keep(factory_->CreatePlane({{0, 0, 0}, kX, kZ}));
-  VyrBody* const ring =
-      TurnAbout(kAxis, MakeSkin(plane, {factory_->CreatePCircle(plane, {11, 0, plane}, 4, 0, VyrPI),
-                                        factory_->CreatePCircle(plane, {11, 0, plane}, 4, VyrPI, Vyr2PI)}));
+  VyrBody* const ring = MakeRingOfHalves(11, 4);
   const VyrMathPoint from(-22, 11 + 1.0585e-4, 4 - 1.122e-4);
   VyrBody* const rod =
       TurnAbout({from, kZ, kX ^ kZ, kX}, MakeOutline({from, kZ, kX}, {{0, 0}, {4, 0}, {4, 22}, {0, 22}}));
@@ -626,6 +629,15 @@ TEST_F(PlacedTools, AConeMayLeanOnARod) {
   VyrBody* const rod = TurnAbout(kAxis, MakeOutline({{0, 0, 0}, kX, kZ}, {{0, -12}, {3, -12}, {3, 12}, {0, 12}}));
   VyrBody* const cone = TurnAbout({base, kY, up ^ kY, up}, MakeOutline({base, kY, up}, {{0, 0}, {6, 0}, {0, 12}}));
   EXPECT_NEAR(MeasureVolume(Trim(rod, cone, 1, 1)), MeasureVolume(rod) + MeasureVolume(cone), 0.01);
+}
+
+// It ends in the plane that touches the ring from below, and three sections end side by side on its rim.
+TEST_F(PlacedTools, ARodMayEndWithTheRingInWhichItStands) {
+  VyrBody* const ring = MakeRingOfHalves(10, 3);
+  const VyrMathPoint from(10, 4e-5, -3 + 1.9e-6);
+  VyrBody* const rod = TurnAbout({from, kY, -kX, kZ}, MakeOutline({from, kY, kZ}, {{0, 0}, {3, 0}, {3, 10}, {0, 10}}));
+  EXPECT_NEAR(MeasureVolume(Trim(ring, rod, 1, 1)) + MeasureVolume(Trim(ring, rod, -1, -1)),
+              MeasureVolume(ring) + MeasureVolume(rod), 0.01);
 }
 
 // Both ends of the second rod touch the wall of the first one in a line, and the sections of the walls end beside that.

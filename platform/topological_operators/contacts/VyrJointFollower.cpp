@@ -360,7 +360,7 @@ bool VyrJointFollower::FollowEdgesBetweenEnds() {
         add({*piece}, end, other);
       } else if (other < 0 || !followOverSeam(k, *edge, end, other)) {
         followOverCorner(k, *edge, end);
-        if (isOpen[end] && other < 0) followToNext(k, *edge, end);
+        if (isOpen[end]) followToNext(k, *edge, end);
       }
     }
   }
