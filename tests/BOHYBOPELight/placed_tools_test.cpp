@@ -780,3 +780,26 @@ TEST_F(PlacedTools, APinMayStandALittleAsideInItsBore) {
     }
   }
 }
+
+// Where the halves meet the bore has a step, as wide as they are off their places, that comes to a tip on both sides.
+TEST_F(PlacedTools, ADowelFitsIntoHalvesThatAreALittleOffTheirPlaces) {
+  const struct {
+    const char* name;
+    double radius, turned;
+    VyrMathVector half, dowel;
+  } cases[] = {{"only the dowel is", 5, 0, {0, 0, 0}, {-0.00067, 0, -0.00158}},
+               {"it crosses the step near a tip", 4, 2.52323, {0, 0.00236, -0.00197}, {0.00181, -0.00168, 0}}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    const auto makeDowel = [&](const VyrMathVector& aside) {
+      const VyrMathVector x(0, std::cos(it.turned), std::sin(it.turned));
+      return Make({true, VyrMathPoint(10, 10, 10) + aside, x, kX, it.radius, 0, 20});
+    };
+    VyrBody* const first = Trim(Make({true, {0, 0, 0}, kX, kZ, 20, 20, 20}), makeDowel({0, 0, 0}), 1, -1);
+    VyrBody* const second =
+        Trim(Make({true, VyrMathPoint(20, 0, 0) + it.half, kX, kZ, 20, 20, 20}), makeDowel(it.half), 1, -1);
+    VyrBody* const whole = Trim(Trim(first, second, 1, 1), makeDowel(it.dowel), 1, 1);
+    EXPECT_EQ(FindFaults(whole), "");
+    EXPECT_NEAR(MeasureVolume(whole), 16000, 3);
+  }
+}

@@ -422,7 +422,13 @@ void VyrSurfaceCrossings::AddPieceOf(const Branch& branch, Stop& start, Stop& en
     if (stop->node < 0) stop->node = AddNodeOnFaces(point, beneath[0].face, beneath[1].face);
     if (stop->distance < resolution_ / 10) continue;
     // Beside its node the branch may be on an edge that the node is too far from.
-    for (const int k : {0, 1}) nodes_[stop->node].sides[k].Join(operands_.MakeSide(beneath[k].face, point));
+    for (const int k : {0, 1}) {
+      VyrContactSide side = operands_.MakeSide(beneath[k].face, point);
+      // No corner is in two places.
+      const auto isElsewhere = [&](int node) { return nodes_.GetMain(node) != nodes_.GetMain(stop->node); };
+      if (side.vertex && std::ranges::any_of(nodes_.FindOn(k, side.vertex), isElsewhere)) side.vertex = nullptr;
+      nodes_[stop->node].sides[k].Join(side);
+    }
   }
   piece.nodes[0] = start.node;
   piece.nodes[1] = end.node;

@@ -86,14 +86,13 @@ bool RunsAlongOn(const VyrSurface* surface, const VyrEdge& edge, const VyrEdge& 
 }  // namespace
 
 // Two edges that leave a corner together may both be cut at one place: what lies between them there has no width. One
-// of them may be what cuts. Triangles may be cut beside that place, too: a short edge leads from one to the other.
+// of them may be what cuts. Or they are cut beside that place: another edge leads from one to the other at a flat
+// angle.
 bool VyrNarrowRegions::IsWithoutWidth(const VyrSurface* surface, const VyrListPtrVyrEdge& border) const {
   const auto getLength = [](const VyrEdge* edge) { return edge->GetLength(); };
   const auto isBarrier = [&](const VyrEdge* edge) { return barriers_.contains(edge); };
   const VyrEdge* const longest = *std::ranges::max_element(border, {}, getLength);
-  if (border.Size() == 2 ? std::ranges::all_of(border, isBarrier) : isBarrier(longest) || !longest->IsPolyhedral()) {
-    return false;
-  }
+  if (border.Size() == 2 ? std::ranges::all_of(border, isBarrier) : isBarrier(longest)) return false;
   const auto runsAlong = [&](const VyrEdge* edge) {
     return edge == longest || RunsAlongOn(surface, *edge, *longest, longest->GetTolerance().GetResolution());
   };
