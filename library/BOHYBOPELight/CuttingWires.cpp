@@ -91,13 +91,28 @@ bool LiesWhereFacesCross(VyrEdge& edge) {
   return (normals[0] ^ normals[1]).Norm() > kClearly;
 }
 
-// Where the section of closed bodies ends, they only touch. Else a part of it is missing, and what it should part would
-// stay whole.
-void RequireThatItCloses(VyrBody* section) {
-  if (!section) return;
+// Whether a section ends there because a sheet does.
+bool IsOnFreeBorder(VyrVertex& end) {
+  const auto isFree = [](const VyrCell* edge) { return edge->GetNbBoundedCells(nullptr) < 2; };
+  for (int i = 1; const VyrLyingLink* const link = end.GetLyingLinks().GetLink(i); ++i) {
+    if (link->support->GetDimension() == 1 && isFree(link->support)) return true;
+    if (link->support->GetDimension() != 0) continue;
+    VyrListPtrVyrCell around;
+    link->support->GetBoundedCells(nullptr, around);
+    if (std::ranges::any_of(around, isFree)) return true;
+  }
+  return false;
+}
+
+// Where the section of a closed body ends, but for the borders of sheets, it only touches. Else a part of it is
+// missing, and what it should part would stay whole.
+void RequireThatItCloses(VyrBody* section, VyrBody* first, VyrBody* second, VyrHybExtrapolationMode mode) {
+  // What is carried on may still close beside a sheet.
+  VyrClosedTrim bodies(first, second, 0, 0, false);
+  if (!section || !(mode == TANGENT_DIRECTION ? bodies.AreClosed() : bodies.IsAnyClosed())) return;
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(section)) {
     for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-      if (end->GetNbBoundedCells(section) == 1 && LiesWhereFacesCross(*edge)) {
+      if (end->GetNbBoundedCells(section) == 1 && !IsOnFreeBorder(*end) && LiesWhereFacesCross(*edge)) {
         throw VyrInvalidPosition("the section of the bodies ends inside both");
       }
     }
@@ -156,7 +171,7 @@ VyrBody* VyrHybSplitShellInitial(VyrGeoFactory* factory, VyrTopData* topData, Vy
       factory, dimension == 2 ? Intersect(factory, topData, shell, splittingBody, std::abs(side) == 2 ? 2 : 1, warnings)
                               : VyrLayDownForCut(factory, topData, splittingBody, shell, tolerance));
   DropPoints(wire);
-  if (dimension == 2 && VyrClosedTrim::AreClosed(*shell, *splittingBody)) RequireThatItCloses(wire.Get());
+  if (dimension == 2) RequireThatItCloses(wire.Get(), shell, splittingBody, mode);
   if (dimension == 2 && wire.Get() && topData->GetJournal()) {
     NewTopoProtectedUtilities::CreateOrdersFromCuttingBody(topData->GetSoftwareConfiguration(), shell, splittingBody,
                                                            wire.Get(), topData->GetJournal(), 1);
@@ -202,7 +217,7 @@ VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTop
     if (mode == TANGENT_DIRECTION) throw VyrTopOpIntError(kNothingToCutWith);
     throw VyrUnexpectedHybInput("the bodies do not cut each other");
   }
-  if (!cuttingBody && VyrClosedTrim::AreClosed(*body1, *body2)) RequireThatItCloses(wire.Get());
+  if (!cuttingBody) RequireThatItCloses(wire.Get(), body1, body2, mode);
   if (VyrKroJournalList* const journal = topData->GetJournal()) {
     NewTopoProtectedUtilities::CreateOrdersFromCuttingBody(topData->GetSoftwareConfiguration(), body1, body2,
                                                            wire.Get(), journal, 1);
