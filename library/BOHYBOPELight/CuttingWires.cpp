@@ -91,19 +91,6 @@ bool LiesWhereFacesCross(VyrEdge& edge) {
   return (normals[0] ^ normals[1]).Norm() > kClearly;
 }
 
-// Whether a section ends there because a sheet does.
-bool IsOnFreeBorder(VyrVertex& end) {
-  const auto isFree = [](const VyrCell* edge) { return edge->GetNbBoundedCells(nullptr) < 2; };
-  for (int i = 1; const VyrLyingLink* const link = end.GetLyingLinks().GetLink(i); ++i) {
-    if (link->support->GetDimension() == 1 && isFree(link->support)) return true;
-    if (link->support->GetDimension() != 0) continue;
-    VyrListPtrVyrCell around;
-    link->support->GetBoundedCells(nullptr, around);
-    if (std::ranges::any_of(around, isFree)) return true;
-  }
-  return false;
-}
-
 // Where the section of a closed body ends, but for the borders of sheets, it only touches. Else a part of it is
 // missing, and what it should part would stay whole.
 void RequireThatItCloses(VyrBody* section, VyrBody* first, VyrBody* second, VyrHybExtrapolationMode mode) {
@@ -112,7 +99,9 @@ void RequireThatItCloses(VyrBody* section, VyrBody* first, VyrBody* second, VyrH
   if (!section || !(mode == TANGENT_DIRECTION ? bodies.AreClosed() : bodies.IsAnyClosed())) return;
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(section)) {
     for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-      if (end->GetNbBoundedCells(section) == 1 && !IsOnFreeBorder(*end) && LiesWhereFacesCross(*edge)) {
+      if (end->GetNbBoundedCells(section) != 1) continue;
+      const bool isOnBorder = VyrIsOnFreeBorderOf(end, first) || VyrIsOnFreeBorderOf(end, second);
+      if (!isOnBorder && LiesWhereFacesCross(*edge)) {
         throw VyrInvalidPosition("the section of the bodies ends inside both");
       }
     }

@@ -809,3 +809,14 @@ TEST_F(Splits, FacesOfVerySmallBodiesLieOnAPlaneThatLeans) {
     }
   }
 }
+
+// The free border of an open box is one inside the whole one, whose edges it shares.
+TEST_F(Splits, AnOpenBoxMayShareItsCellsWithAWholeOne) {
+  VyrBody* const open = LeaveOut(Keep(MakeFreeShells(MakeBox(*factory_, VyrMathO, 10, 10, 10))), {5, 5, 10});
+  VyrBody* const across = Keep(MakeFreeShells(MakeBox(*factory_, {5, -5, 5}, 20, 20, 20)));
+  for (const auto& [side, area] : {std::pair(-1, 100.0), {1, 400.0}}) {
+    const VyrBody* const part = SplitShell(open, across, side);
+    ASSERT_TRUE(part);
+    EXPECT_NEAR(MeasureArea(part), area, 1e-6);
+  }
+}
