@@ -80,6 +80,12 @@ protected:
     turn.Run();
     return Keep(turn.GetResult());
   }
+  VyrBody* Push(VyrBody* outline, const VyrMathVector& up, double height) {
+    VyrPrismBasic prism(factory_, NewData(), outline, up, 0, height);
+    prism.SetSurfacicResult(0);
+    prism.Run();
+    return Keep(prism.GetResult());
+  }
   VyrBody* Make(const Tool& tool) {
     VyrMathVector up = tool.up, y = up ^ tool.x;
     up.Normalize(), y.Normalize();
@@ -91,10 +97,7 @@ protected:
       VyrPlane* const plane = Keep(factory_->CreatePlane(frame));
       outline = MakeSkin(plane, {factory_->CreatePCircle(plane, {0, 0, plane}, tool.size, 0, Vyr2PI)});
     }
-    VyrPrismBasic prism(factory_, NewData(), outline, up, 0, tool.height);
-    prism.SetSurfacicResult(0);
-    prism.Run();
-    return Keep(prism.GetResult());
+    return Push(outline, up, tool.height);
   }
   void Judge(const Feature& feature) {
     SCOPED_TRACE(feature.name);
@@ -551,11 +554,7 @@ TEST_F(PlacedTools, AChamferLeavesNoTipsWithoutWidthOnANutOfTriangles) {
   const double corner = 10 / std::cos(VyrPI / 6), far = 2 * corner;
   std::vector<std::pair<double, double>> corners;
   for (int i = 0; i < 6; ++i) corners.emplace_back(corner * std::cos(i * VyrPI / 3), corner * std::sin(i * VyrPI / 3));
-  VyrPrismBasic prism(factory_, NewData(), MakeOutline(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}), corners), kZ, 0,
-                      19);
-  prism.SetSurfacicResult(0);
-  prism.Run();
-  VyrBody* const exact = Keep(prism.GetResult());
+  VyrBody* const exact = Push(MakeOutline({{0, 0, 0}, kX, kY}, corners), kZ, 19);
   const auto copy = [&](VyrBody* body, double sag) {
     return Keep(VyrCreatePolyBody(factory_, nullptr, body, VyrTessSettings(sag, VyrMathInfinite, VyrPIBY4)));
   };
@@ -724,10 +723,7 @@ TEST_F(PlacedTools, AFingerJointMayBeALittleOffItsPlace) {
   const auto extrude = [&](const VyrMathPoint& at) {
     const std::vector<std::pair<double, double>> corners{{0, 0},   {20, 0},  {20, 10}, {26, 10},
                                                          {26, 20}, {20, 20}, {20, 30}, {0, 30}};
-    VyrPrismBasic prism(factory_, NewData(), MakeOutline(VyrMathPlane(at, kX, kY), corners), kZ, 0, 10);
-    prism.SetSurfacicResult(0);
-    prism.Run();
-    return Keep(prism.GetResult());
+    return Push(MakeOutline({at, kX, kY}, corners), kZ, 10);
   };
   const struct {
     VyrMathPoint groove;

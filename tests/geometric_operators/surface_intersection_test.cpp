@@ -489,8 +489,6 @@ TEST_F(SurfaceIntersection, SurfacesThatNearlyCoincideCrossOnce) {
   }
 }
 
-// Both branches run past a saddle that lies within the resolution of the plane, where the surfaces hardly part. Or one
-// branch leaves a sheet over its side and comes back.
 // On one side they reach into each other by more than the resolution, on the other side there is room between them.
 TEST_F(SurfaceIntersection, ABallBesideItsPlaceInARingOfItsSizeCrossesItInOneLoop) {
   for (const double radius : {5.0, 50.0}) {
@@ -501,6 +499,8 @@ TEST_F(SurfaceIntersection, ABallBesideItsPlaceInARingOfItsSizeCrossesItInOneLoo
   }
 }
 
+// Both branches run past a saddle that lies within the resolution of the plane, where the surfaces hardly part. Or one
+// branch leaves a sheet over its side and comes back.
 TEST_F(SurfaceIntersection, FlatSurfacesMeetInTwoBranches) {
   // Over [-half, half] x [low, high].
   const auto makeGraph = [&](double half, double low, double high, const std::vector<double>& heights) {

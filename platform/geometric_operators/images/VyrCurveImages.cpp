@@ -153,6 +153,21 @@ void AddToTurns(const VyrGeoView& surface, double resolution, const Image& image
 
 }  // namespace
 
+std::pair<double, double> VyrFindPartInside(const double (&start)[2], const double (&end)[2], const VyrGeoRange& range,
+                                            double room) {
+  double from = 0, to = 1;
+  for (int k = 0; k < 2; ++k) {
+    const double low = range.low[k] - room - start[k], high = range.high[k] + room - start[k], way = end[k] - start[k];
+    if (way == 0) {
+      if (low > 0 || high < 0) to = -1;
+      continue;
+    }
+    from = std::max(from, std::min(low / way, high / way));
+    to = std::min(to, std::max(low / way, high / way));
+  }
+  return {from, to};
+}
+
 VyrCurveImages VyrFindCurveImages(VyrCurve* curve, const VyrCrvLimits& curveLimits, VyrSurface* surface,
                                   const VyrSurLimits& surfaceLimits, const VyrMathDirection* direction, double bound,
                                   double resolution, bool isLayDown) {
