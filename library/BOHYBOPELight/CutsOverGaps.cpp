@@ -39,12 +39,20 @@ struct Gapped {
   VyrHashTable<VyrVertex> ends;
 };
 
+bool IsOnFreeBorderOf(VyrVertex* vertex, const VyrBody* body) {
+  VyrListPtrVyrDomain shells;
+  body->GetAllDomains(shells, 2, 2);
+  return std::any_of(shells.begin(), shells.end(), [&](const VyrDomain* shell) {
+    return VyrIsOnFreeBorder(vertex, static_cast<const VyrShell*>(shell));
+  });
+}
+
 std::vector<Gapped> FindGaps(VyrBody* cut, const VyrBody* shell, VyrBody* gapped) {
   std::vector<Gapped> found;
   for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(cut)) {
     VyrListPtrVyrCell edges, supports;
     vertex->GetBoundedCells(cut, edges);
-    if (edges.Size() != 1 || VyrIsOnFreeBorderOf(vertex, shell) || !VyrIsOnFreeBorderOf(vertex, gapped)) continue;
+    if (edges.Size() != 1 || IsOnFreeBorderOf(vertex, shell) || !IsOnFreeBorderOf(vertex, gapped)) continue;
     edges[1]->GetLyingOnCells(gapped, supports);
     const auto* const face = supports.Size() == 1 ? VyrAs<VyrFace>(supports[1]) : nullptr;
     if (!face) continue;
@@ -204,14 +212,6 @@ void Bridge(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* cut, VyrBody* 
 }
 
 }  // namespace
-
-bool VyrIsOnFreeBorderOf(VyrVertex* vertex, const VyrBody* body) {
-  VyrListPtrVyrDomain shells;
-  body->GetAllDomains(shells, 2, 2);
-  return std::any_of(shells.begin(), shells.end(), [&](const VyrDomain* shell) {
-    return VyrIsOnFreeBorder(vertex, static_cast<const VyrShell*>(shell));
-  });
-}
 
 bool VyrBridgeGaps(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* cut, VyrBody* shell, VyrBody* gapped) {
   const int before = cut->GetNbDomains();

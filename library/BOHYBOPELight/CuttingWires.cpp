@@ -23,6 +23,7 @@
 #include "VyrHybIntersect.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrIsOnFreeBorder.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrLyingLinks.h"
@@ -100,7 +101,7 @@ void RequireThatItCloses(VyrBody* section, VyrBody* first, VyrBody* second, VyrH
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(section)) {
     for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
       if (end->GetNbBoundedCells(section) != 1) continue;
-      const bool isOnBorder = VyrIsOnFreeBorderOf(end, first) || VyrIsOnFreeBorderOf(end, second);
+      const bool isOnBorder = VyrIsOnFreeBorder(end, first) || VyrIsOnFreeBorder(end, second);
       if (!isOnBorder && LiesWhereFacesCross(*edge)) {
         throw VyrInvalidPosition("the section of the bodies ends inside both");
       }

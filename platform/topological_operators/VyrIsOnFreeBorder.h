@@ -1,5 +1,5 @@
 #pragma once
 #include "VyrForward.h"
 
-// The vertex lies on a free border of the shell, without being a vertex of it.
-bool VyrIsOnFreeBorder(VyrVertex* vertex, const VyrShell* shell);
+// The vertex lies on a free border of the shell or the body, without being a vertex of it.
+bool VyrIsOnFreeBorder(VyrVertex* vertex, const VyrTopology* within);
