@@ -41,6 +41,21 @@ protected:
     for (VyrBody* const sheet : sheets) Keep(sheet);
     return Join(sheets);
   }
+  // Two sheets of one bonnet, joined.
+  VyrBody* MakeBonnetWithGap(double length, double width, double joint, double gap, double tolerance) {
+    VyrListPtrVyrBody sheets;
+    for (const auto& [low, high] : {std::pair(0.0, joint), {joint + gap, length}}) {
+      VyrSurface* const surface = MakeBonnetPanel(*factory_, length, width, {low, 0, 0}, {high, width, 0});
+      sheets.Append(Keep(MakeSurfaceBody(*factory_, surface)));
+    }
+    return Join(sheets, tolerance);
+  }
+  VyrBody* ProjectDown(VyrBody* wire, VyrBody* panel) {
+    VyrMathDirection down(0, 0, -1);
+    const std::unique_ptr<VyrHybProject> project(VyrCreateTopProject(factory_, NewData(), wire, panel, &down));
+    project->Run();
+    return Keep(project->GetResult());
+  }
   VyrBody* MakeTurnedBox(const VyrMathPoint& corner, double turn, double length, double width) {
     VyrBody* const straight = Keep(MakeFreeShells(MakeBox(*factory_, corner, length, width, 10)));
     return Keep(MakeMoved(straight, VyrMathTransformation(turn, VyrMathLine(corner, VyrMathDirection(0, 0, 1)))));
@@ -372,10 +387,7 @@ TEST_F(SplitsOfJoinedSheets, PartAlongALineProjectedOverAStep) {
                              Keep(MakeSheet(*factory_, {aside, 10, 0.03}, {10, 0, 2}, {0, 10, 0}))};
     VyrBody* const joined = Join(sheets);
     VyrBody* const line = Keep(MakePolyline(*factory_, {{2, -1, 5}, {8, 21, 5}}));
-    VyrMathDirection down(0, 0, -1);
-    const std::unique_ptr<VyrHybProject> project(VyrCreateTopProject(factory_, NewData(), line, joined, &down));
-    project->Run();
-    VyrBody* const cut = Keep(project->GetResult());
+    VyrBody* const cut = ProjectDown(line, joined);
     CheckParts(joined, cut, 200 * std::hypot(1, 0.2), 0.01);
     EXPECT_EQ(CellsOf<VyrVertex>(SplitShell(joined, cut, 1)).Size(), 6);
   }
@@ -707,13 +719,9 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesThatReachALittleOverTheirJoints) {
 // Where it does so the joint leads on for a short way, no longer than twice the reach of either end.
 TEST_F(SplitsOfJoinedSheets, HaveHolesWhoseRimCrossesTheirJointAtASlant) {
   constexpr double kLength = 800, kWidth = 710, kX0 = 392.5, kGap = 0.02, kRadius = 20;
-  VyrListPtrVyrBody sheets;
-  for (const auto& [low, high] : {std::pair(0.0, kX0), {kX0 + kGap, kLength}}) {
-    VyrSurface* const surface = MakeBonnetPanel(*factory_, kLength, kWidth, {low, 0, 0}, {high, kWidth, 0});
-    sheets.Append(Keep(MakeSurfaceBody(*factory_, surface)));
-  }
+  VyrBody* const panel = MakeBonnetWithGap(kLength, kWidth, kX0, kGap, 0.1);
   VyrBody* const punch = Keep(Cylinder(AxisAt({kX0 + 19.46, 355, -50}, kX, kY), kRadius, 200)(*factory_));
-  CheckHole(Join(sheets), punch, kPi * kRadius * kRadius, 1);
+  CheckHole(panel, punch, kPi * kRadius * kRadius, 1);
 }
 
 // The corner of the punch is in the first sheet, as near to the joint as its gap is wide.
@@ -785,12 +793,7 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesBesideTheEndOfTheirJoint) {
 // The rim runs in a tight joint up to its end, past a seam of the punch.
 TEST_F(SplitsOfJoinedSheets, HaveHolesThatEndInATightJointPastASeam) {
   constexpr double kLength = 100, kWidth = 60, kJoint = 40, kGap = 0.0008, kRadius = 9;
-  VyrListPtrVyrBody sheets;
-  for (const auto& [low, high] : {std::pair(0.0, kJoint), {kJoint + kGap, kLength}}) {
-    VyrSurface* const surface = MakeBonnetPanel(*factory_, kLength, kWidth, {low, 0, 0}, {high, kWidth, 0});
-    sheets.Append(Keep(MakeSurfaceBody(*factory_, surface)));
-  }
-  VyrBody* const panel = Join(sheets, 0.004);
+  VyrBody* const panel = MakeBonnetWithGap(kLength, kWidth, kJoint, kGap, 0.004);
   for (const double y : {0.05, 0.03, -0.03}) {
     SCOPED_TRACE(y);
     VyrBody* const punch = Keep(Cylinder(AxisAt({kJoint + 0.0003 + kRadius, y, -50}, kX, kY), kRadius, 200)(*factory_));
@@ -810,10 +813,7 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesAlongAnOutlineThatBeginsOverTheirJoint) {
                              Keep(MakeSheet(*factory_, {10 - overlap, 0, step}, kX * 10, kY * 10))};
     VyrBody* const panel = Join(sheets, 0.045);
     VyrBody* const circle = Keep(MakeArcs(*factory_, AxisAt({10 + middle, 5, 5}, kY, -kX), kRadius, 0, 2 * kPi));
-    VyrMathDirection up(0, 0, 1);
-    const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, NewData(), circle, panel, &up));
-    projection->Run();
-    CheckHole(panel, Keep(projection->GetResult()), kPi * kRadius * kRadius, 0.05);
+    CheckHole(panel, ProjectDown(circle, panel), kPi * kRadius * kRadius, 0.05);
   }
 }
 
@@ -825,13 +825,9 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesThatTouchATightJointWithASeam) {
   } cases[] = {{0.00058, 0.00034, 14}, {0.00055, 0.00006, 6}, {0.00039, 0.00013, 13}, {0.00031, 0.00015, 9}};
   for (const auto& [gap, inside, radius] : cases) {
     SCOPED_TRACE(inside);
-    VyrListPtrVyrBody sheets;
-    for (const auto& [low, high] : {std::pair(0.0, kJoint), {kJoint + gap, kLength}}) {
-      VyrSurface* const surface = MakeBonnetPanel(*factory_, kLength, kWidth, {low, 0, 0}, {high, kWidth, 0});
-      sheets.Append(Keep(MakeSurfaceBody(*factory_, surface)));
-    }
+    VyrBody* const panel = MakeBonnetWithGap(kLength, kWidth, kJoint, gap, 0.004);
     VyrBody* const punch = Keep(Cylinder(AxisAt({kJoint + inside + radius, 30, -50}, kX, kY), radius, 200)(*factory_));
-    CheckHole(Join(sheets, 0.004), punch, kPi * radius * radius, 0.02 * kPi * radius * radius);
+    CheckHole(panel, punch, kPi * radius * radius, 0.02 * kPi * radius * radius);
   }
 }
 
@@ -856,10 +852,7 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesAlongAnOutlineBesideTheirCorner) {
     const double turn = draw(0, 6.28), away = kRadius + draw(-0.5, 0.5) * gap;
     const VyrMathPoint middle(10 + away * std::cos(turn), 10 + away * std::sin(turn), 5);
     VyrBody* const wire = Keep(MakeArcs(*factory_, AxisAt(middle, kX, kY), kRadius, 0, 2 * kPi));
-    VyrMathDirection up(0, 0, 1);
-    const std::unique_ptr<VyrHybProject> projection(VyrCreateTopProject(factory_, NewData(), wire, panel, &up));
-    projection->Run();
-    CheckHole(panel, Keep(projection->GetResult()), kPi * kRadius * kRadius, 0.5);
+    CheckHole(panel, ProjectDown(wire, panel), kPi * kRadius * kRadius, 0.5);
   }
 }
 
