@@ -182,11 +182,13 @@ std::vector<int> VyrThinWedges::FindCornersNear(int node) const {
   const VyrContactNode& own = nodes_[node];
   std::vector<int> corners;
   for (const int k : {0, 1}) {
-    if (own.sides[k].vertex || !own.sides[k].edge) continue;
-    for (const int other : nodes_.FindAlong(k, *own.sides[k].edge)) {
-      if (other != node && nodes_[other].main < 0 && IsOnEdges(nodes_[other]) && IsCornerOf(nodes_[other], own) &&
-          nodes_[other].point.DistanceTo(own.point) < kFarthestCorner * resolution_) {
-        corners.push_back(other);
+    const VyrEdge* const edge = own.sides[k].edge;
+    if (own.sides[k].vertex || !edge) continue;
+    for (const VyrCell* const cell :
+         std::array<const VyrCell*, 3>{edge, edge->GetStartVertex(), edge->GetEndVertex()}) {
+      for (const int other : nodes_.FindOnNear(k, cell, own.point, kFarthestCorner * resolution_)) {
+        if (other != node && nodes_[other].main < 0 && IsOnEdges(nodes_[other]) && IsCornerOf(nodes_[other], own))
+          corners.push_back(other);
       }
     }
   }
