@@ -83,7 +83,7 @@ private:
   // Of two pieces between the same nodes, by the middle of the second one.
   bool IsSame(const Piece& known, const Piece& piece, const VyrMathPoint& middle) const;
   // The first one then knows what both do.
-  void Unite(Piece& known, const Piece& piece, const VyrMathPoint& middle) const;
+  void Unite(Piece& known, Piece piece, const VyrMathPoint& middle) const;
   // By the parts of each, which may be none.
   void Replace(const std::vector<std::vector<Piece>>& parts);
 

@@ -93,19 +93,16 @@ bool VyrContactPieces::IsSame(const Piece& known, const Piece& piece, const VyrM
          (known.curve->GetParam(middle, at) && known.from < at.GetParam() && at.GetParam() < known.to);
 }
 
-void VyrContactPieces::Unite(Piece& known, const Piece& piece, const VyrMathPoint& middle) const {
+void VyrContactPieces::Unite(Piece& known, Piece piece, const VyrMathPoint& middle) const {
+  // In the gap beside the end of a narrow sheet another one may reach over it: the way across parts the narrow one.
+  const auto countParted = [&](const Piece& one) { return PartsNarrowSheet(one, 0) + PartsNarrowSheet(one, 1); };
+  const bool reachesOver = countParted(piece) > countParted(known);
+  if (reachesOver) std::swap(known, piece);
   // Where a sheet reaches into the gap, it ends exactly where the other one passes.
-  const bool isExact = known.branches < 0 && piece.branches > 0;
+  const bool isExact = !reachesOver && known.branches < 0 && piece.branches > 0;
   known.branches = std::min(known.branches, piece.branches) < 0 ? -1 : known.branches + piece.branches;
   for (const int k : {0, 1}) {
-    // In the gap beside the end of a narrow sheet another one may reach over it: the way across parts the narrow one.
     if (PartsNarrowSheet(known, k)) continue;
-    if (PartsNarrowSheet(piece, k)) {
-      Piece across = piece;
-      Unite(across, known, middle);
-      known = across;
-      return;
-    }
     const bool isBetter = piece.supports[k]->GetDimension() < known.supports[k]->GetDimension() ||
                           IsNearerEdge(*piece.supports[k], *known.supports[k], *piece.supports[1 - k], middle);
     const Piece& other = isBetter ? known : piece;

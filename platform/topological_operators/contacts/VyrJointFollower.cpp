@@ -123,7 +123,7 @@ void VyrJointFollower::AddNodeBetween(int number, VyrEdge* joint, int from, int 
     if (place.DistanceTo(beside) > VyrGetGapOf(joint) + resolution_) continue;
     VyrContactSide sides[2];
     sides[number] = operands_.MakeSide(joint, place, at);
-    sides[1 - number] = operands_.MakeSide(edge, beside, VyrFindFootOn(*edge, beside));
+    sides[1 - number] = operands_.MakeSide(edge, beside);
     nodes_[nodes_.AddApart(place, sides[0], sides[1])].isPlace = false;
   }
 }

@@ -67,8 +67,7 @@ std::optional<double> VyrPieceSifter::FindOnPiece(int number, const Piece& piece
   if (std::ranges::any_of(piece.nodes, isOtherCorner)) return std::nullopt;
   for (const int k : {0, 1}) {
     if (piece.supports[k]->GetDimension() != 1) continue;
-    auto* const edge = static_cast<VyrEdge*>(piece.supports[k]);
-    nodes_.Join(number, k, operands_.MakeSide(edge, node.point, VyrFindFootOn(*edge, node.point)));
+    nodes_.Join(number, k, operands_.MakeSide(piece.supports[k], node.point));
   }
   return at;
 }
@@ -192,10 +191,7 @@ void VyrPieceSifter::LayEndsOnEdges(const VyrBoxTree& tree) {
           piece.curve->EvalPoint({VyrFindNearest(*piece.curve, point, piece.from, piece.to), piece.curve});
       if (foot.DistanceTo(point) > room) continue;
       VyrContactSide sides[2];
-      for (const int k : {0, 1}) {
-        auto* const edge = static_cast<VyrEdge*>(piece.supports[k]);
-        sides[k] = operands_.MakeSide(edge, foot, VyrFindFootOn(*edge, foot));
-      }
+      for (const int k : {0, 1}) sides[k] = operands_.MakeSide(piece.supports[k], foot);
       nodes_.UniteFar(nodes_.Add(foot, sides[0], sides[1]), node);
       break;
     }

@@ -9,7 +9,6 @@
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
-#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrFewList.h"
 #include "VyrJointSides.h"

@@ -254,10 +254,7 @@ bool VyrSurfaceCrossings::AreAlongOneEdge(int node, int other) const {
 
 int VyrSurfaceCrossings::AddPlaceBeside(int node, const VyrMathPoint& point) {
   VyrContactSide sides[2];
-  for (const int k : {0, 1}) {
-    const VyrContactSide& side = nodes_[node].sides[k];
-    sides[k] = side.edge ? operands_.MakeSide(side.edge, point) : operands_.MakeSide(side.face, point);
-  }
+  for (const int k : {0, 1}) sides[k] = operands_.MakeSide(nodes_[node].sides[k].GetCell(), point);
   return nodes_.Add(point, sides[0], sides[1]);
 }
 
