@@ -11,6 +11,8 @@ public:
 
   // Other branches may end on a piece or pass through it.
   void SplitAtNodes();
+  // What crosses a face near its tip, where that has no width, runs along one of its sides: it begins on both.
+  bool LayAlongTips();
   // The nodes at the ends of a piece without a length become one.
   void DropShort();
   // Sections no larger than a place, as where a corner hardly reaches out of the other operand: they would part a

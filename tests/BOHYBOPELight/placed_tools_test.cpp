@@ -784,7 +784,9 @@ TEST_F(PlacedTools, ADowelFitsIntoHalvesThatAreALittleOffTheirPlaces) {
     double radius, turned;
     VyrMathVector half, dowel;
   } cases[] = {{"only the dowel is", 5, 0, {0, 0, 0}, {-0.00067, 0, -0.00158}},
-               {"it crosses the step near a tip", 4, 2.52323, {0, 0.00236, -0.00197}, {0.00181, -0.00168, 0}}};
+               {"it covers all but a tip of the step", 4, 2.52323, {0, 0.00236, -0.00197}, {0.00181, -0.00168, 0}},
+               {"an edge across a tip stays", 5, 0, {0, 0.00046, 0.0011}, {0.00077, -0.00137, 0.0011}},
+               {"it covers a tip only", 4, 0, {-0.00196, 0.00135, -0.00089}, {0.00231, -0.00091, 0.00224}}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     const auto makeDowel = [&](const VyrMathVector& aside) {
@@ -797,5 +799,11 @@ TEST_F(PlacedTools, ADowelFitsIntoHalvesThatAreALittleOffTheirPlaces) {
     VyrBody* const whole = Trim(Trim(first, second, 1, 1), makeDowel(it.dowel), 1, 1);
     EXPECT_EQ(FindFaults(whole), "");
     EXPECT_NEAR(MeasureVolume(whole), 16000, 3);
+    VyrBody* const plane = Keep(MakeSheet(*factory_, {-9, 10.00046, -9}, kX * 99, kZ * 99));
+    for (const int side : {-1, 1}) {
+      VyrBody* const half = Trim(whole, plane, side, -1);
+      EXPECT_EQ(FindFaults(half), "");
+      EXPECT_NEAR(MeasureVolume(half), 8000, 3);
+    }
   }
 }

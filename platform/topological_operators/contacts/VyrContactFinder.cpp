@@ -72,6 +72,7 @@ void VyrContactFinder::SettlePieces() {
   // On joints pieces have nodes in common only when they are known to lie there.
   if (joints.FollowEdgesBetweenEnds() || contacts_.operands.HasGaps()) sifter.SplitAtNodes();
   if (VyrNarrowStrips(contacts_).Close()) sifter.SplitAtNodes();
+  if (sifter.LayAlongTips()) sifter.SplitAtNodes();
   sifter.DropShort();
   sifter.DropCrumbs();
   uniter.Run();

@@ -216,6 +216,40 @@ void VyrPieceSifter::SplitAtNodes() {
   if (!cuts.empty() || haveMoved) pieces_.Cut(cuts);
 }
 
+bool VyrPieceSifter::LayAlongTips() {
+  // What lies in the gap of a joint is laid by that.
+  if (operands_.GetWidestGap() > resolution_) return false;
+  bool hasLaid = false;
+  const auto isShort = [&](const Piece& piece) { return piece.GetLength() < VyrContactNodes::kReach * resolution_; };
+  const auto staysBeside = [&](const Piece& piece, const VyrEdge& edge) {
+    return std::ranges::all_of(std::array{0.5, 0.0, 0.25, 0.75, 1.0}, [&](double ratio) {
+      const VyrMathPoint point = piece.curve->EvalPoint({std::lerp(piece.from, piece.to, ratio), piece.curve});
+      return VyrGetDistanceFrom(edge, point) < resolution_;
+    });
+  };
+  // From a node on one edge to one on another edge.
+  const auto lay = [&](const Piece& piece, int k, int start, int end) {
+    const VyrContactSide& from = nodes_[start].sides[k];
+    const VyrListPtrVyrEdge there = operands_.GetEdgesAt(k, nodes_[end]);
+    if (from.vertex || !from.edge || there.Locate(from.edge)) return false;
+    for (VyrEdge* const edge : there) {
+      if (!edge->IsBounding(piece.supports[k]) || !staysBeside(piece, *edge)) continue;
+      nodes_.Join(start, k, operands_.MakeSide(edge, nodes_[start].point));
+      return true;
+    }
+    return false;
+  };
+  for (const Piece& piece : pieces_) {
+    for (const int k : {0, 1}) {
+      if (piece.isDropped || piece.supports[k]->GetDimension() != 2 || isShort(piece)) continue;
+      hasLaid |= lay(piece, k, piece.nodes[0], piece.nodes[1]) || lay(piece, k, piece.nodes[1], piece.nodes[0]);
+    }
+  }
+  VyrContactPieces::Cuts none;
+  if (hasLaid) pieces_.Cut(none);
+  return hasLaid;
+}
+
 namespace {
 // On one operand, also with what crosses an edge beside its end there.
 bool AreOneCorner(const VyrContactSide& a, const VyrContactSide& b) {
