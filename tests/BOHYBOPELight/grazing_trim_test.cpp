@@ -4,8 +4,10 @@
 #include "PatchBody.h"
 #include "PrimitiveFactories.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrErrors.h"
 #include "VyrFaceTree.h"
+#include "VyrHybTrim.h"
 #include "VyrMathConstants.h"
 #include "VyrPCircle.h"
 #include "VyrPlane.h"
@@ -400,6 +402,28 @@ TEST_F(RoundedEdges, TakeTheirChipBackAHairsBreadthBesideItsPlace) {
     EXPECT_EQ(FindFaults(shared), "");
     EXPECT_NEAR(MeasureVolume(whole), kVolume, 0.1);
     EXPECT_NEAR(MeasureVolume(shared), kChip * kLength, 0.1);
+  }
+}
+
+// The chip stands just beyond the resolution. Both touch in one edge, along which all faces are nearly tangent. Once
+// the body checker has seen them they count as apart, so that it is asked about the result only.
+TEST_F(RoundedEdges, TouchAChipThatStandsJustBesideThem) {
+  const double radius = 4;
+  const auto trim = [&](VyrBody* first, VyrBody* second, int side2) {
+    const std::unique_ptr<VyrHybTrim> op(
+        VyrCreateTopTrimShell(factory_, NewData(), first, second, SelectionOf(1, side2), NO_EXTRAPOLATION));
+    op->Run();
+    return Keep(op->GetResult());
+  };
+  const auto makeChip = [&](const VyrMathPoint& at) {
+    VyrBody* const bar = Keep(MakeFreeShells(MakeBox(*factory_, at, radius, 30, radius)));
+    return trim(bar, Keep(Cylinder(AxisAt(at + (kX + kZ) * radius, kZ, kX), radius, 30)(*factory_)), -1);
+  };
+  VyrBody *const rounded = trim(block_, makeChip({0, 0, 0}), -1), *const chip = makeChip({-8.8e-4, 0, -5.1e-4});
+  for (const auto& [first, second] : {std::pair(rounded, chip), std::pair(chip, rounded)}) {
+    VyrBody* const whole = trim(first, second, 1);
+    EXPECT_NEAR(MeasureVolume(whole), kVolume, 0.2);
+    EXPECT_EQ(FindFaults(whole), "");
   }
 }
 

@@ -85,7 +85,7 @@ VyrPackSide::Place VyrPackSide::Find(const std::function<bool(const VyrCell*)>& 
   std::vector<Look> all;
   answers.reserve(barriers_.Size());
   all.reserve(barriers_.Size());
-  bool turnsBehind = !operands_.MayHoldOriginal();
+  bool turnsBehind = !operands_.MayHoldOriginal(), partsAny = false;
   for (VyrCell* const barrier : barriers_) {
     if (barrier->GetDimension() != 1) continue;
     auto* const edge = static_cast<VyrEdge*>(barrier);
@@ -94,6 +94,7 @@ VyrPackSide::Place VyrPackSide::Find(const std::function<bool(const VyrCell*)>& 
     if (looks.empty()) continue;
     if (all.empty() && FindConfusedFace(looks[0].face, confusedSense)) return {FindSideBesideCommon(isInPack)};
     all.push_back(looks[0]);
+    partsAny = partsAny || looks.size() == 1;
     const std::optional<Side> side = FindSideAtEdge(looks[0]);
     turnsBehind = turnsBehind && side && side->turnsBehind;
     // With the pack on both sides, the edge tells something only where the reference touches it. Where that goes
@@ -103,6 +104,8 @@ VyrPackSide::Place VyrPackSide::Find(const std::function<bool(const VyrCell*)>& 
     if (side->side * behind->side < 0 && !IsShort(*edge)) return {VyrSideUnknown};
     if (side->side == behind->side) answers.emplace_back(edge, side->side);
   }
+  // Edges that part nothing only touch the reference. Where all faces are nearly tangent, they may tell the wrong side.
+  if (const short side = partsAny ? VyrSideUnknown : FindSideOfClosedShells(all); side != VyrSideUnknown) return {side};
   const auto isUnanimous = [&] {
     return std::ranges::all_of(answers, [&](const auto& answer) { return answer.second == answers[0].second; });
   };
