@@ -754,7 +754,9 @@ TEST_F(PlacedTools, APinMayStandALittleAsideInItsBore) {
   const struct {
     double from, to, turned, turnedBack;
     VyrMathVector aside;
-  } cases[] = {{5, 20, 3.80189, 4.99147, {-0.0019, 0, -0.00094}}, {0, 20, 0, 1.8517, {0, -0.00554, 0}}};
+  } cases[] = {{5, 20, 3.80189, 4.99147, {-0.0019, 0, -0.00094}},
+               {0, 20, 0, 1.8517, {0, -0.00554, 0}},
+               {0, 20, 0, 0, {0.00182901, -0.000108768, 0.000878708}}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.from);
     const auto makePin = [&](double turned, const VyrMathVector& aside) {

@@ -199,14 +199,6 @@ VyrEdge* VyrContactPieces::FindEdgeAlong(int number, const Piece& piece, bool is
   } else if (start.edge) {
     edges.Append(start.edge);
   }
-  // Near a tip they may lie on both of its sides.
-  const bool mayPass = operands_.GetWidestGap() <= resolution_;
-  const auto passes = [&](int node, const VyrCell* edge) {
-    return mayPass && std::ranges::any_of(nodes_[node].passes, [&](const auto& pass) { return pass.edge == edge; });
-  };
-  for (const VyrContactSide& pass : nodes_[piece.nodes[0]].passes) {
-    if (mayPass && pass.edge) edges.AppendIfAbsent(pass.edge);
-  }
   // Around a joined corner curves end farther apart than beside the edge.
   double atCorners = 0;
   for (const VyrVertex* const corner : {start.vertex, end.vertex}) {
@@ -216,8 +208,7 @@ VyrEdge* VyrContactPieces::FindEdgeAlong(int number, const Piece& piece, bool is
   for (VyrCell* const cell : edges) {
     if (cell->GetDimension() != 1 || !cell->IsBounding(piece.supports[number])) continue;
     auto* const edge = static_cast<VyrEdge*>(cell);
-    const bool endsThere = end.vertex ? end.vertex->IsBounding(edge) : end.edge == edge;
-    if (!endsThere && !passes(piece.nodes[1], edge)) continue;
+    if (!(end.vertex ? end.vertex->IsBounding(edge) : end.edge == edge)) continue;
     const double along = GetRoomAlong(*edge, piece.supports[1 - number]);
     const double room = isStrict ? resolution_ : std::max(along, atCorners + resolution_);
     if (RunsAlongEdge(piece, number, *edge, room)) return edge;

@@ -218,7 +218,7 @@ void VyrPieceSifter::SplitAtNodes() {
 
 bool VyrPieceSifter::LayAlongTips() {
   // What lies in the gap of a joint is laid by that.
-  if (operands_.GetWidestGap() > resolution_) return false;
+  if (operands_.HasGaps()) return false;
   bool hasLaid = false;
   const auto isShort = [&](const Piece& piece) { return piece.GetLength() < VyrContactNodes::kReach * resolution_; };
   const auto staysBeside = [&](const Piece& piece, const VyrEdge& edge) {
@@ -228,18 +228,15 @@ bool VyrPieceSifter::LayAlongTips() {
     });
   };
   // From a node on one edge to one on another edge.
-  const auto lay = [&](const Piece& piece, int k, int start, int end) {
-    const VyrContactSide& from = nodes_[start].sides[k];
-    const VyrListPtrVyrEdge there = operands_.GetEdgesAt(k, nodes_[end]);
-    if (from.vertex || !from.edge || there.Locate(from.edge)) return false;
-    for (VyrEdge* const edge : there) {
-      if (!edge->IsBounding(piece.supports[k]) || !staysBeside(piece, *edge)) continue;
-      nodes_.Join(start, k, operands_.MakeSide(edge, nodes_[start].point));
-      return true;
-    }
-    return false;
+  const auto lay = [&](Piece& piece, int k, int start, int end) {
+    const VyrContactSide &from = nodes_[start].sides[k], &to = nodes_[end].sides[k];
+    if (from.vertex || to.vertex || !from.edge || !to.edge || from.edge == to.edge) return false;
+    if (!to.edge->IsBounding(piece.supports[k]) || !staysBeside(piece, *to.edge)) return false;
+    piece.supports[k] = to.edge;
+    nodes_.Join(start, k, operands_.MakeSide(to.edge, nodes_[start].point));
+    return true;
   };
-  for (const Piece& piece : pieces_) {
+  for (Piece& piece : pieces_) {
     for (const int k : {0, 1}) {
       if (piece.isDropped || piece.supports[k]->GetDimension() != 2 || isShort(piece)) continue;
       hasLaid |= lay(piece, k, piece.nodes[0], piece.nodes[1]) || lay(piece, k, piece.nodes[1], piece.nodes[0]);
