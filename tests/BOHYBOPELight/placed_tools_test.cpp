@@ -809,3 +809,14 @@ TEST_F(PlacedTools, ADowelFitsIntoHalvesThatAreALittleOffTheirPlaces) {
     }
   }
 }
+
+// Their walls are one where they overlap, and the seam has an edge there hardly longer than the resolution.
+TEST_F(PlacedTools, StackedDiscsThatOverlapALittleArePartedThroughTheirSeams) {
+  for (const double overlap : {0.0011, 0.0018}) {
+    SCOPED_TRACE(overlap);
+    VyrBody* const upper = Make({true, {0, 0, -overlap}, kX, kZ, 21, 0, 3 + overlap});
+    VyrBody* const both = Trim(upper, Make({true, {0, 0, -17}, kX, kZ, 21, 0, 17}), 1, 1);
+    VyrBody* const plane = Keep(MakeSheet(*factory_, {-50, 0, -50}, kX * 100, kZ * 100));
+    for (const int side : {-1, 1}) EXPECT_NEAR(MeasureVolume(Trim(both, plane, side, -1)), kPi * 21 * 21 * 10, 1);
+  }
+}

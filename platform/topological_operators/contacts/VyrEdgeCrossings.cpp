@@ -83,14 +83,38 @@ void VyrEdgeCrossings::CrossEdges(int number) {
   }
 }
 
+namespace {
+
+// Between two places of it.
+bool RunsAlong(const VyrEdgeCurve& curve, double from, double to, const VyrSurface& surface, double reach) {
+  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
+    const VyrMathPoint point = curve.EvalPoint({std::lerp(from, to, ratio), &curve});
+    VyrSurParam foot;
+    surface.GetParam(point, foot);
+    return surface.EvalPoint(foot).DistanceTo(point) < reach;
+  });
+}
+
+// The search takes an edge hardly longer than the resolution for a single place on any surface that it meets.
+bool IsShortOn(const VyrEdge& edge, const VyrMathBox& box, const VyrSurface& surface, double resolution) {
+  constexpr double kShort = 5, kOn = 0.1;  // in resolutions
+  const VyrCrvLimits limits = edge.GetLimits();
+  return box.GetSize().Norm() < kShort * resolution &&
+         RunsAlong(*edge.GetCurve(), limits.GetLow().GetParam(), limits.GetHigh().GetParam(), surface,
+                   kOn * resolution);
+}
+
+}  // namespace
+
 void VyrEdgeCrossings::CrossEdge(int number, VyrEdge* edge, const VyrMathBox& box, VyrFace* face,
                                  std::unique_ptr<VyrIntersectionCrvSur>& crossing) {
   VyrEdgeCurve* const curve = edge->GetCurve();
   VyrSurface* const surface = face->GetSurface();
   if (!curve || !surface) return;
   const VyrCrvLimits limits = edge->GetLimits();
-  if (RunsOn(*curve, *surface)) return FollowStretch(number, edge, face, limits);
-
+  if (RunsOn(*curve, *surface) || IsShortOn(*edge, box, *surface, resolution_)) {
+    return FollowStretch(number, edge, face, limits);
+  }
   if (!crossing) {
     VyrSurLimits around;
     face->GetParamLimits(around);
@@ -134,16 +158,6 @@ void VyrEdgeCrossings::CrossEdge(int number, VyrEdge* edge, const VyrMathBox& bo
 }
 
 namespace {
-
-// Between two places of it.
-bool RunsAlong(const VyrEdgeCurve& curve, double from, double to, const VyrSurface& surface, double reach) {
-  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
-    const VyrMathPoint point = curve.EvalPoint({std::lerp(from, to, ratio), &curve});
-    VyrSurParam foot;
-    surface.GetParam(point, foot);
-    return surface.EvalPoint(foot).DistanceTo(point) < reach;
-  });
-}
 
 // The sheet on whose border the curve runs, and the face.
 bool AreParallelAt(const VyrCurve& border, const VyrFace& face, const VyrMathPoint& point) {
