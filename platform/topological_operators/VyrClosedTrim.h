@@ -53,6 +53,8 @@ private:
   class CutShells;
 
   short FindSideAgainst(int body, const VyrListPtrVyrCell& cells, const VyrListPtrVyrCell& idleEdges);
+  // Whether the senses of both bodies can be compared. Where the caller chooses faces, only matter on both sides tells.
+  bool KnowsSides() { return AreClosed() || (sides_[0] != 0 && sides_[1] != 0 && IsAnyClosed()); }
   bool TurnsRound(const VyrListPtrVyrCell& ofSecond, const VyrListPtrVyrCell& ofFirst);
 
   const VyrBody* bodies_[2];

@@ -202,6 +202,42 @@ TEST_F(Trims, TurnFacesRightRoundASharedEdge) {
   EXPECT_NEAR(MeasureVolume(Trim(ring, cone, 1, -1)), 2 * kPi * kPi * 7.5 * 2.5 * 2.5 - common, 1e-2);
 }
 
+// A ball lies a hair too high in its cup, so that both walls meet in one edge of the cut: the disc in the ball hangs
+// together with nothing else there.
+TEST_F(Trims, CloseAHalfWhoseWallsMeetInTheCut) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-15, -15, -15}, 30, 30, 15)));
+  VyrBody* const cup = Trim(block, Keep(Sphere({0, 0, 0}, 10)(*factory_)), 1, -1);
+  VyrBody* const filled = Trim(cup, Keep(Sphere({0, 0, 0.002}, 10)(*factory_)), 1, 1);
+  for (const bool looksUp : {true, false}) {
+    SCOPED_TRACE(looksUp);
+    const VyrMathVector x(100, 0, 0), y(0, 100, 0);
+    VyrBody* const level = Keep(MakeSheet(*factory_, {-50, -50, -0.2}, looksUp ? x : y, looksUp ? y : x));
+    EXPECT_NEAR(MeasureVolume(Trim(filled, level, looksUp ? -1 : 1, -1)), 900 * 0.2 + 2000 * kPi / 3, 1);
+  }
+}
+
+// What is left of the box takes its sense from the sheet that closes it, and its cavity does, too.
+TEST_F(Trims, TurnACavityWithTheHalfRoundIt) {
+  VyrBody* const tools = Unite(Keep(Box({8, 8, 8}, 4)(*factory_)), Box({4, 4, 6}, 2)(*factory_));
+  VyrBody* const hollow = Trim(Keep(Box({0, 0, 0}, 10)(*factory_)), tools, 1, -1);
+  VyrBody* const level = Keep(MakeSheet(*factory_, {-5, -5, 4}, {0, 20, 0}, {20, 0, 0}));
+  const double volume = 600 - 8 - 8;
+  EXPECT_NEAR(MeasureVolume(Trim(hollow, level, 1, -1)), volume, 1e-6);
+  EXPECT_NEAR(MeasureVolume(Trim(level, hollow, -1, 1)), -volume, 1e-6);
+}
+
+// The post stands on the rim of the pit's floor, where the level parts both from the ground.
+TEST_F(Trims, CloseAChosenHalfWhoseWallsMeetInTheCut) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-10, -10, -5}, 20, 20, 15)));
+  VyrBody* const pit = Trim(block, Keep(Cylinder(kAxis, 5, 12)(*factory_)), 1, -1);
+  VyrBody* const part = Trim(pit, Keep(MakeFreeShells(MakeCone(*factory_, kAxis, 5, 8))), 1, 1);
+  VyrBody* const level = Keep(MakeSheet(*factory_, {-50, -50, 0}, {0, 100, 0}, {100, 0, 0}));
+  const Front op(VyrCreateTopTrimShellWithKeepRemove(factory_, NewData(), part, level, NO_EXTRAPOLATION));
+  op->SetSelectedCells({CellAt<VyrVertex>(level, {-50, -50, 0})},
+                       {CellAt<VyrVertex>(part, {10, 10, 10}), CellAt<VyrVertex>(part, {0, 0, 8})});
+  EXPECT_NEAR(MeasureVolume(Run(*op, {part, level})), 4000 - 250 * kPi + 200 * kPi / 3, 1e-3);
+}
+
 // What closes the two halves of a box is the same piece of the sheet.
 TEST_F(Trims, CloseABoxWithAFreeForm) {
   for (const int spans : {1, 4}) {

@@ -230,7 +230,7 @@ bool VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrV
 
 bool VyrClosedTrim::TurnsRound(const VyrListPtrVyrCell& ofSecond, const VyrListPtrVyrCell& ofFirst) {
   const bool isOneSide = sides_[0] != 0 && sides_[0] == sides_[1];
-  if (isOneSide || !AreClosed()) return false;
+  if (isOneSide || !KnowsSides()) return false;
   if (!ofFirst.Size()) return sides_[0] > 0 && sides_[1] < 0;
   const short side1 = sides_[0] ? sides_[0] : FindSide(ofFirst, {}, 1, true);
   const short side2 = sides_[1] ? sides_[1] : FindSide(ofSecond, {}, 2, true);
@@ -258,9 +258,10 @@ void VyrClosedTrim::Orient(const VyrListPtrVyrCell& cells, int ofFirst, const Vy
       }
       continue;
     }
-    // Where closed bodies only touch, their faces leave both senses open: one face of each such part keeps its own.
+    // Where closed bodies only touch, or walls of one meet in the cut, their faces leave both senses open: one face of
+    // each such part keeps its own.
     std::vector<std::pair<int, int>> kept;
-    if (const VyrListPtrVyrCell crowded = AreClosed() ? FindCrowdedEdges(all) : VyrListPtrVyrCell(); crowded.Size()) {
+    if (const VyrListPtrVyrCell crowded = KnowsSides() ? FindCrowdedEdges(all) : VyrListPtrVyrCell(); crowded.Size()) {
       const VyrCellGroups parts(all, crowded);
       for (int part = 0; part < parts.Size(); ++part) {
         const int front = places[parts[part].front() - 1];
