@@ -1025,6 +1025,25 @@ TEST_F(SplitsOfJoinedSheets, PassTheCornerOfJoinedSheets) {
   }
 }
 
+// The fold of the cutter lies hardly farther from the corner of four squares than the resolution: both of its sheets
+// come to that corner, and nothing is left between them.
+TEST_F(SplitsOfJoinedSheets, PassACornerAtAFold) {
+  VyrListPtrVyrBody squares = MakeGridOfSheets(*factory_, 2);
+  for (VyrBody* const square : squares) Keep(square);
+  VyrBody* const panel = Join(squares);
+  const auto getWay = [](double degrees) {
+    const double angle = degrees * kPi / 180;
+    return VyrMathVector(std::cos(angle), std::sin(angle), 0);
+  };
+  for (const double aside : {0.0009, 0.0012}) {
+    SCOPED_TRACE(aside);
+    const VyrMathPoint fold = VyrMathPoint(10, 10, -10) + getWay(175) * aside;
+    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, fold + getWay(6.5) * 30, getWay(6.5) * -30, kZ * 20)),
+                             Keep(MakeSheet(*factory_, fold, getWay(157) * 30, kZ * 20))};
+    CheckParts(panel, Join(sheets), 400, 0.01);
+  }
+}
+
 // Less of a sheet is cut off there than its gap is wide.
 TEST_F(SplitsOfJoinedSheets, CutOffASliverBesideACorner) {
   VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 2, 10, 0.0034);
