@@ -1025,22 +1025,31 @@ TEST_F(SplitsOfJoinedSheets, PassTheCornerOfJoinedSheets) {
   }
 }
 
-// The fold of the cutter lies hardly farther from the corner of four squares than the resolution: both of its sheets
-// come to that corner, and nothing is left between them.
+// The fold of the cutter lies hardly farther from the common corner of the panel than the resolution: both of its
+// sheets come to that corner, also on either side of it, and nothing is left between them.
 TEST_F(SplitsOfJoinedSheets, PassACornerAtAFold) {
-  VyrListPtrVyrBody squares = MakeGridOfSheets(*factory_, 2);
-  for (VyrBody* const square : squares) Keep(square);
-  VyrBody* const panel = Join(squares);
   const auto getWay = [](double degrees) {
     const double angle = degrees * kPi / 180;
     return VyrMathVector(std::cos(angle), std::sin(angle), 0);
   };
-  for (const double aside : {0.0009, 0.0012}) {
-    SCOPED_TRACE(aside);
-    const VyrMathPoint fold = VyrMathPoint(10, 10, -10) + getWay(175) * aside;
-    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, fold + getWay(6.5) * 30, getWay(6.5) * -30, kZ * 20)),
-                             Keep(MakeSheet(*factory_, fold, getWay(157) * 30, kZ * 20))};
-    CheckParts(panel, Join(sheets), 400, 0.01);
+  const struct {
+    int count;  // of sheets round the corner
+    double aside, at, ways[2];
+  } cases[] = {{4, 0.0009, 175, {6.5, 157}}, {4, 0.0012, 175, {6.5, 157}}, {6, 0.0012, 346.1, {13.1, 200.8}}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.count);
+    SCOPED_TRACE(it.aside);
+    const double turn = 360.0 / it.count;
+    VyrListPtrVyrBody around;
+    for (int i = 0; i < it.count; ++i) {
+      around.Append(Keep(MakeSheet(*factory_, VyrMathO, getWay(i * turn) * 10, getWay((i + 1) * turn) * 10)));
+    }
+    VyrBody* const panel = Join(around);
+    const VyrMathPoint fold = VyrMathPoint(0, 0, -10) + getWay(it.at) * it.aside;
+    const VyrMathVector back = getWay(it.ways[0]) * 30, on = getWay(it.ways[1]) * 30;
+    VyrListPtrVyrBody folded{Keep(MakeSheet(*factory_, fold + back, -back, kZ * 20)),
+                             Keep(MakeSheet(*factory_, fold, on, kZ * 20))};
+    CheckParts(panel, Join(folded), MeasureArea(panel), 0.01);
   }
 }
 

@@ -301,10 +301,10 @@ bool VyrPieceSifter::StaysInOnePlace(const Piece& piece, int start, int end, boo
   way.Normalize();
   const auto getAway = [&](int node) { return std::abs((piece.GetEnd(node) - nodes_[node].point) * way); };
   const double away = isAtCorner ? getAway(piece.nodes[0]) + getAway(piece.nodes[1]) : 0;
-  // Ends that have both come to one vertex cannot be told apart there.
+  // Ends that have both come to one vertex cannot be told apart there, though they lie on either side of it.
   const bool isOnOneVertex = isAnySide(
       [](const VyrContactSide& a, const VyrContactSide& b) { return a.vertex != nullptr && a.vertex == b.vertex; });
-  double shortest = isSpur || isOnOneVertex ? reach : std::min(reach, resolution_ + away);
+  double shortest = isOnOneVertex ? 2 * reach : isSpur ? reach : std::min(reach, resolution_ + away);
   // Along a joined edge what is no longer than its gap leads to no other place.
   for (const VyrCell* const support : piece.supports) {
     const double gap = VyrGetGapOf(support);
