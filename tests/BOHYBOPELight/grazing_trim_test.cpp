@@ -348,6 +348,17 @@ TEST_F(GrazingTrims, EndAGrooveInABallAHairsBreadthBesideItsMiddle) {
   }
 }
 
+// The pin leaves a ring free at the bottom of its bore, all of it within the resolution of its border.
+TEST_F(GrazingTrims, PartABlockAtTheNarrowLedgeBesideAPinInItsBore) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-15, -15, -5}, 30, 30, 15)));
+  const auto makePin = [&](double radius) { return Keep(Cylinder(AxisAt({0, 0, 0}, kX, kY), radius, 20)(*factory_)); };
+  VyrBody* const whole = Trim(Trim(block, makePin(10), 1, -1), makePin(9.9985), 1, 1);
+  VyrBody* const level = Keep(MakeSheet(*factory_, {-20, -20, 0}, kX * 40, kY * 40));
+  VyrBody* const half = Trim(whole, level, 1, -1);
+  EXPECT_EQ(FindFaults(half), "");
+  EXPECT_NEAR(MeasureVolume(half), 4500, 0.01);
+}
+
 // Both spheres cross in a circle all round, and are nowhere farther from each other than the resolution.
 TEST_F(GrazingTrims, PutABallBackAHairsBreadthBesideItsPlace) {
   const VyrMathPoint middle(15, 15, 5);

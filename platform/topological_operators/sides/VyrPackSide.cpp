@@ -166,6 +166,33 @@ bool IsExactlyInside(VyrFace* face, const VyrSurParam& at) {
   return VyrFaceBorder::Get(face)->GetFlatBorder().IsInside({at.GetU(), at.GetV()});
 }
 
+// About halfway across the face from the middle of a border edge. The middle of a ring lies in its hole.
+bool GetPlaceAcross(VyrFace* face, VyrSurParam& at) {
+  const auto border = VyrFaceBorder::Get(face);
+  const VyrSurLimits& limits = border->GetParamLimits();
+  const double extent = limits.GetLow().DistanceTo(limits.GetHigh());
+  for (const VyrBorderUse& use : border->GetUses()) {
+    if (!use.edge || use.side == 2) continue;
+    VyrCrvParam half;
+    half.SetParam(0.5, use.start, use.end);
+    VyrPCrvEvalLocal middle;
+    use.pcurve->EvalUVAt(half.GetParam(), 1, middle);
+    VyrMathVector2D inward(-middle.d1.GetY(), middle.d1.GetX());
+    if (inward.Normalize() == 0) continue;
+    const int sense = (use.start < use.end ? 1 : -1) * face->GetGeometryOrientation();
+    const auto isInsideAfter = [&](double way) {
+      const VyrMathPoint2D place = middle.uv + inward * (sense * way);
+      at = {place.GetX(), place.GetY(), face->GetSurface()};
+      return IsExactlyInside(face, at);
+    };
+    // The first way that ends inside may end just before the far border.
+    for (double way = extent / 2; way > extent * 1e-9; way /= 2) {
+      if (isInsideAfter(way) && isInsideAfter(way * 0.75)) return true;
+    }
+  }
+  return false;
+}
+
 // A strip may be so narrow that all of it is near its border. The middle of its corners is the clearest place there.
 bool GetPlaceInside(VyrFace* face, VyrSurParam& at) {
   if (face->GetInnerParam(at)) return true;
@@ -176,7 +203,9 @@ bool GetPlaceInside(VyrFace* face, VyrSurParam& at) {
   const bool hasMiddle = corners.Size() > 0 && face->GetSurface()->GetParam(VyrMathO + sum / corners.Size(), at) != 0;
   if (hasMiddle && IsExactlyInside(face, at)) return true;
   at = VyrFaceBorder::Get(face)->GetParamLimits().GetParam(0.5, 0.5);
-  return IsExactlyInside(face, at);
+  if (IsExactlyInside(face, at)) return true;
+  // A straight sliver has its middle at its border, and tells nothing.
+  return VyrLocateInFace(face, at).position == 1 && GetPlaceAcross(face, at);
 }
 
 // Corners may be off by the resolution, so the normal of a narrow triangle or of a very small face tells less than the
