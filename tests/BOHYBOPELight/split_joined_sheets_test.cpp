@@ -1035,7 +1035,10 @@ TEST_F(SplitsOfJoinedSheets, PassACornerAtAFold) {
   const struct {
     int count;  // of sheets round the corner
     double aside, at, ways[2];
-  } cases[] = {{4, 0.0009, 175, {6.5, 157}}, {4, 0.0012, 175, {6.5, 157}}, {6, 0.0012, 346.1, {13.1, 200.8}}};
+  } cases[] = {{4, 0.0009, 175, {6.5, 157}},
+               {4, 0.0012, 175, {6.5, 157}},
+               {6, 0.0012, 346.1, {13.1, 200.8}},
+               {3, 0.0012, 201.6, {40.8, 217}}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.count);
     SCOPED_TRACE(it.aside);

@@ -305,12 +305,13 @@ bool VyrPieceSifter::StaysInOnePlace(const Piece& piece, int start, int end, boo
   const bool isOnOneVertex = isAnySide(
       [](const VyrContactSide& a, const VyrContactSide& b) { return a.vertex != nullptr && a.vertex == b.vertex; });
   double shortest = isOnOneVertex ? 2 * reach : isSpur ? reach : std::min(reach, resolution_ + away);
-  // Along a joined edge what is no longer than its gap leads to no other place.
+  // Along an edge it is as long as on that. What is no longer than the gap of a joined one leads to no other place.
   for (const VyrCell* const support : piece.supports) {
     const double gap = VyrGetGapOf(support);
-    if (gap <= VyrContactOperands::kTightGap * resolution_) continue;
+    const bool isJoined = gap > VyrContactOperands::kTightGap * resolution_;
+    if (support->GetDimension() != 1 || (!isJoined && length > 2 * reach)) continue;
     const auto& edge = static_cast<const VyrEdge&>(*support);
-    shortest = std::max(shortest, isAtCorner ? nodes_.GetRoomInGap(gap) : gap + reach);
+    if (isJoined) shortest = std::max(shortest, isAtCorner ? nodes_.GetRoomInGap(gap) : gap + reach);
     length = std::min(length, VyrGetFootOn(edge, first.point).DistanceTo(VyrGetFootOn(edge, last.point)));
   }
   if (length < shortest) return true;
