@@ -130,17 +130,12 @@ bool FindInnerParam(const VyrFace& face, int step, VyrSurParam& param) {
   const double extent = limits.GetLow().DistanceTo(limits.GetHigh());
   for (const VyrBorderUse& use : border->GetUses()) {
     if (!use.edge || use.side == 2) continue;
-    VyrCrvParam middle;
-    middle.SetParam(0.5, use.start, use.end);
-    VyrPCrvEvalLocal at;
-    use.pcurve->EvalUVAt(middle.GetParam(), 1, at);
-    const VyrMathPoint point = surface->EvalPoint({at.uv.GetX(), at.uv.GetY(), surface});
+    const auto [middle, inward] = use.FindWayInward(face.GetGeometryOrientation());
+    const VyrMathPoint point = surface->EvalPoint({middle.GetX(), middle.GetY(), surface});
     middles.emplace_back(point, point);
-    VyrMathVector2D inward(-at.d1.GetY(), at.d1.GetX());
-    if (middles.size() % step != 0 || inward.Normalize() == 0) continue;
-    const int sense = (use.start < use.end ? 1 : -1) * face.GetGeometryOrientation();
+    if (middles.size() % step != 0 || inward.Norm() == 0) continue;
     for (double way = extent / 2; way > extent / 1e5; way /= 2) {
-      const VyrMathPoint2D place = at.uv + inward * (sense * way);
+      const VyrMathPoint2D place = middle + inward * way;
       places.push_back({{place.GetX(), place.GetY(), surface}});
     }
   }

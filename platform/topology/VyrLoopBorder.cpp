@@ -18,6 +18,16 @@ short GetSide(const VyrUse& use, short location) {
 }
 }  // namespace
 
+std::pair<VyrMathPoint2D, VyrMathVector2D> VyrBorderUse::FindWayInward(int orientation) const {
+  VyrCrvParam middle;
+  middle.SetParam(0.5, start, end);
+  VyrPCrvEvalLocal at;
+  pcurve->EvalUVAt(middle.GetParam(), 1, at);
+  VyrMathVector2D inward(-at.d1.GetY(), at.d1.GetX());
+  if (inward.Normalize() == 0) return {at.uv, {0, 0}};
+  return {at.uv, inward * ((start < end ? 1 : -1) * orientation)};
+}
+
 VyrLoopBorder::VyrLoopBorder(const VyrFace* face, const VyrLoop* loop, short location, VyrFlatBorder& flat)
     : signature_(Sign(*loop)) {
   std::vector<VyrFlatBorder::Piece> pieces;

@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "VyrBoxTree.h"
@@ -18,6 +19,10 @@ struct VyrBorderUse {
   VyrPCurve* pcurve = nullptr;
   VyrCrvParam start, end;  // on the p-curve, as the loop runs
   VyrMathVector2D shift;   // whole periods that join the p-curve to the one before it
+
+  // The middle of an edge's use, and the unit way from there into a face of that orientation: zero where the p-curve
+  // stands still.
+  std::pair<VyrMathPoint2D, VyrMathVector2D> FindWayInward(int orientation) const;
 };
 
 // The border of a face along one loop. Faces on one surface whose loops have the same edges share it, as a face does

@@ -11,6 +11,7 @@
 #include "VyrExactSections.h"
 #include "VyrFace.h"
 #include "VyrLevelRun.h"
+#include "VyrStaysNear.h"
 #include "VyrSurface.h"
 #include "VyrTangentSine.h"
 #include "VyrTolerance.h"
@@ -36,24 +37,11 @@ double FindDepthOfTouch(const VyrListPtrVyrFace& beside, const VyrSurface& surfa
 
 // All of a face, as far as its border and a place inside tell: two copies of a round side may cross far off.
 bool LiesOn(const VyrFace& face, const VyrSurface& surface, double resolution) {
-  const auto isNear = [&](const VyrMathPoint& point) {
-    VyrSurParam at;
-    surface.GetParam(point, at);
-    return surface.EvalPoint(at).DistanceTo(point) < resolution;
-  };
-  VyrSurParam inside;
-  if (!VyrAreRoundCopies(*face.GetSurface(), surface, resolution)) return false;
-  if (!face.GetInnerParam(inside) || !isNear(face.GetSurface()->EvalPoint(inside))) return false;
-  VyrListPtrVyrCell edges;
-  face.GetAllCells(edges, 1);
-  return std::ranges::all_of(edges, [&](const VyrCell* cell) {
-    const auto* const edge = static_cast<const VyrEdge*>(cell);
-    return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, [&](double ratio) {
-      VyrCrvParam at;
-      at.SetParam(ratio, edge->GetLimits());
-      return isNear(edge->GetCurve()->EvalPoint(at));
-    });
-  });
+  VyrSurParam inside, foot;
+  if (!VyrAreRoundCopies(*face.GetSurface(), surface, resolution) || !face.GetInnerParam(inside)) return false;
+  const VyrMathPoint point = face.GetSurface()->EvalPoint(inside);
+  surface.GetParam(point, foot);
+  return surface.EvalPoint(foot).DistanceTo(point) < resolution && VyrStaysNear(face, surface, resolution);
 }
 }  // namespace
 

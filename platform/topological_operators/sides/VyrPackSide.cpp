@@ -25,6 +25,7 @@
 #include "VyrPositionPtVolOperator.h"
 #include "VyrShell.h"
 #include "VyrSide.h"
+#include "VyrStaysNear.h"
 #include "VyrSurface.h"
 #include "VyrTagTable.h"
 #include "VyrTangentSine.h"
@@ -173,15 +174,10 @@ bool GetPlaceAcross(VyrFace* face, VyrSurParam& at) {
   const double extent = limits.GetLow().DistanceTo(limits.GetHigh());
   for (const VyrBorderUse& use : border->GetUses()) {
     if (!use.edge || use.side == 2) continue;
-    VyrCrvParam half;
-    half.SetParam(0.5, use.start, use.end);
-    VyrPCrvEvalLocal middle;
-    use.pcurve->EvalUVAt(half.GetParam(), 1, middle);
-    VyrMathVector2D inward(-middle.d1.GetY(), middle.d1.GetX());
-    if (inward.Normalize() == 0) continue;
-    const int sense = (use.start < use.end ? 1 : -1) * face->GetGeometryOrientation();
-    const auto isInsideAfter = [&](double way) {
-      const VyrMathPoint2D place = middle.uv + inward * (sense * way);
+    const auto [middle, inward] = use.FindWayInward(face->GetGeometryOrientation());
+    if (inward.Norm() == 0) continue;
+    const auto isInsideAfter = [&, middle = middle, inward = inward](double way) {
+      const VyrMathPoint2D place = middle + inward * way;
       at = {place.GetX(), place.GetY(), face->GetSurface()};
       return IsExactlyInside(face, at);
     };
@@ -586,26 +582,6 @@ void VyrPackSide::AddClosedShells(const Look& look, VyrListPtrVyrShell& shells) 
   }
 }
 
-namespace {
-
-// Of a surface; told by places on the border.
-bool StaysNear(const VyrFace& face, const VyrSurface& surface, double reach) {
-  VyrListPtrVyrCell edges;
-  face.GetAllCells(edges, 1);
-  return std::ranges::all_of(edges, [&](const VyrCell* cell) {
-    const auto* const edge = static_cast<const VyrEdge*>(cell);
-    return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, [&](double ratio) {
-      VyrCrvParam at;
-      at.SetParam(ratio, edge->GetLimits());
-      const VyrMathPoint point = edge->GetCurve()->EvalPoint(at);
-      VyrSurParam foot;
-      return surface.GetParam(point, foot) && surface.EvalPoint(foot).DistanceTo(point) <= reach;
-    });
-  });
-}
-
-}  // namespace
-
 short VyrPackSide::FindSideOfStrip(const std::vector<Look>& looks) const {
   VyrFace* const face = looks.empty() ? nullptr : looks[0].face;
   const auto isOnFace = [&](const Look& look) { return look.face == face; };
@@ -620,7 +596,7 @@ short VyrPackSide::FindSideOfStrip(const std::vector<Look>& looks) const {
     const auto* const other = static_cast<VyrFace*>(cell);
     VyrSurParam foot;
     VyrMathVector normal;
-    if (!StaysNear(*face, *other->GetSurface(), gap + resolution)) continue;
+    if (!VyrStaysNear(*face, *other->GetSurface(), gap + resolution)) continue;
     if (!other->GetSurface()->GetParam(point, foot) || !other->EvalNormal(foot, normal)) continue;
     if (VyrLocateInFace(other, foot).position == 1) continue;
     return (point - other->GetSurface()->EvalPoint(foot)) * normal * operands_.GetSense(other) > 0 ? -1 : 1;
