@@ -45,7 +45,7 @@ public:
   // Vertices that belong together whatever the tolerance says, or edges within it; one call for each group.
   void SetMatchingCells(const VyrListPtrVyrCell& cells);
   void SetMatchingCells(const VyrListPtrVyrCell* cells);
-  // Closed shells become volumes.
+  // Closed shells become volumes, and so does each cell that walls part, also where these have gaps.
   void SetVolumeCreationMode(unsigned char on);
   VyrBody* GetAllMergedEdges();
 };

@@ -24,7 +24,7 @@ struct VyrHybAssembleOptions {
   std::optional<bool> makeConvexity, correctTargetJournals, allMergedEdgesRequired;
 
   // ---- Of the new join
-  short nonManifoldAllowed = -1;  // -1 by the level, 1 within the resolution, 2 wherever the tolerance allows
+  short nonManifoldAllowed = -1;  // -1 by level and result, 1 within the resolution, 2 within the tolerance
   std::optional<bool> mergeEdgesFromSameShell, useEdgeCurveForMerge, keepElemTillDelete;
   std::optional<bool> doRegularization, cleanBorderMode, mergeInternalEdges, coincidenceDetection;
 

@@ -59,6 +59,7 @@ private:
 
   std::unique_ptr<JoinCells> cells_;
   std::unique_ptr<JoinSeams> seams_;
+  bool joinsWalls_ = false;     // also with gaps, since solids are wanted and nothing else was said
   VyrRef<VyrBody> fastResult_;  // its merged edges are listed when somebody asks
   VyrHybPotentialMerge::List coincidentEdges_;
 };

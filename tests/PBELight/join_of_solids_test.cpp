@@ -293,6 +293,31 @@ TEST_F(JoinOfSolids, PartsThatFillABlockStayWhole) {
   }
 }
 
+// Sheets of a lattice of eight cells, each moved its own way. A wall that is missing opens one cell, or makes one of
+// two; what then hangs on the others stays.
+TEST_F(JoinOfSolids, WallsWithGapsPartSolids) {
+  constexpr double kSlip = 0.002, kSize = 10;
+  const VyrMathVector ways[] = {{kSize, 0, 0}, {0, kSize, 0}, {0, 0, kSize}};
+  const struct {
+    const char* missing;
+    int wall, solids;
+  } rows[] = {{"none", -1, 8}, {"a wall between two", 6, 7}, {"an outer wall", 0, 7}};
+  for (const auto& [missing, wall, solids] : rows) {
+    SCOPED_TRACE(missing);
+    VyrListPtrVyrBody sheets;
+    for (int i = 0; i < 36; ++i) {
+      if (i == wall) continue;
+      const VyrMathVector &along = ways[i / 12], &u = ways[(i / 12 + 1) % 3], &v = ways[(i / 12 + 2) % 3];
+      const VyrMathVector slip(std::sin(7 * i), std::sin(14 * i), std::sin(21 * i));
+      const VyrMathPoint corner = VyrMathO + along * (i % 12 / 4) + u * (i / 2 % 2) + v * (i % 2) + slip * kSlip;
+      sheets.Append(Keep(i % 5 ? MakeSheet(*factory_, corner, u, v) : MakeSheet(*factory_, corner, v, u)));
+    }
+    const VyrBody* const joined = Join(sheets, 0.01, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+    EXPECT_EQ(joined->GetNbCells(3), solids);
+    EXPECT_EQ(joined->GetNbCells(2), sheets.Size());
+  }
+}
+
 // In a corner where eight of them meet, merges may leave several vertices.
 TEST_F(JoinOfSolids, StacksOfSlippedBricksStayWhole) {
   constexpr double kSlip = 0.004;

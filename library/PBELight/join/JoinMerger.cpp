@@ -366,6 +366,21 @@ void JoinMerger::MergeEdges() {
   MergeEdgesWithTol(merges_.GetOrCreateMergeFilter(1, moreTest), kProgress / 2);
 }
 
+bool JoinMerger::MergeWalls() {
+  const auto isFree = [](const auto& edge) { return !edge->IsRemoved() && edge->GetFaceBorders().size() == 1; };
+  if (std::ranges::none_of(cells_.GetEdges(), isFree)) return false;
+  VyrHybMergeFilters& filter = merges_.GetOrCreateMergeFilter(1, join_.GetMergeInternalEdges() == 1 ? 0 : 1);
+  filter.SetNonManifoldAllowed(2);
+  merges_.ForgetAttempts();
+  VyrHybPotentialMerge::List list;
+  IdentifyPotentialMerges(filter, list, 0);
+  const bool areThere = std::ranges::any_of(list, [](const auto& merge) { return merge->GetNbSharedEdges() == 1; });
+  merges_.ForgetAttempts();
+  if (areThere) MergeEdgesWithTol(filter, 0);
+  filter.SetNonManifoldAllowed(join_.GetNonManifoldAllowed_InternalValue());
+  return areThere;
+}
+
 void JoinMerger::MergeEdgesWithTol(VyrHybMergeFilters& filter, int progress) {
   if (!join_.IsAtLevel(VyrKroVersionLevel_Assemble_OneShot)) return MergeEdgesOfFaces(filter, progress);
   static const int searchLevel =

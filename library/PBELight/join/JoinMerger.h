@@ -18,6 +18,9 @@ public:
 
   void MergeVertices(VyrHybMergeFilters& filter);
   void MergeEdges();
+  // Where walls between solids have left free edges beside joined ones, all that run together become one. Answers
+  // whether there were some.
+  bool MergeWalls();
   void Regularize();
   void CollapseShortEdges();
   // In place of all these, for a single body whose borders alone are to be cleaned.

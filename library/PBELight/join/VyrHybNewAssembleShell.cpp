@@ -120,6 +120,7 @@ void VyrHybNewAssembleShell::SetUnsetOptions() {
   if (GetMergeEdgesFromSameShell() == -1) SetMergeEdgesFromSameShell(1);
   if (GetCoincidenceDetection() == -1) SetCoincidenceDetection(0);
   if (GetNonManifoldAllowed_InternalValue() == -1) {
+    joinsWalls_ = GetVolumeCreationMode() == 1;
     SetNonManifoldAllowed_InternalValue(IsAtLevel(VyrKroVersionLevel_Assemble_NonManifold));
   }
   // Left to the environment; the first question settles them.
@@ -191,6 +192,7 @@ VyrHashTable<VyrHybNewFace> VyrHybNewAssembleShell::MergeCells() {
   if (GetDoRegularization() == 1) merger.Regularize();
   cells_->GetFindings().CheckUnmergedEdges();
   merger.CollapseShortEdges();
+  if (!isAlone && joinsWalls_ && cells_->LeavesProblemsToTheEnd() && merger.MergeWalls()) merger.CollapseShortEdges();
   if (cells_->LeavesProblemsToTheEnd()) JoinTouches(*cells_).Run();
   for (const auto& edge : cells_->GetEdges()) edge->ForgetMeasures();
   JoinOrienter orienter(*cells_);

@@ -1,11 +1,13 @@
 #include "VyrTopLumpFromShells.h"
 
 #include <algorithm>
+#include <iterator>
 #include <optional>
 #include <unordered_map>
 
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
+#include "VyrCellGroups.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -14,18 +16,93 @@
 #include "VyrShell.h"
 #include "VyrSpaceRegions.h"
 #include "VyrSurface.h"
+#include "VyrTagTable.h"
 #include "VyrTolerance.h"
 #include "VyrVolume.h"
 
 namespace {
-std::vector<VyrMatterLocator::Skin> GetFaces(const VyrShell* shell) {
-  std::vector<VyrMatterLocator::Skin> faces;
+using Faces = std::vector<VyrMatterLocator::Skin>;
+
+Faces GetFaces(const VyrShell* shell) {
+  Faces faces;
   for (int i = 1; i <= shell->GetNbCells(); ++i) {
     short sense = 1;
     auto* const face = static_cast<VyrFace*>(shell->GetCell(i, &sense));
     faces.push_back({face, sense});
   }
   return faces;
+}
+
+// The numbers of the faces at each edge. One inside which the edge lies comes twice, as one that has a seam there.
+class FacesAround {
+public:
+  explicit FacesAround(const Faces& faces) : faces_(faces) {
+    for (int i = 0; i < static_cast<int>(faces.size()); ++i) {
+      VyrCellGroups::WalkBorder(faces[i].face, [&](const VyrCell* border, short side) {
+        if (border->GetDimension() == 1) around_[border].insert(around_[border].end(), side == 2 ? 2 : 1, i);
+      });
+    }
+  }
+
+  bool AreEven() const {
+    return std::ranges::all_of(faces_, [this](const VyrMatterLocator::Skin& own) {
+      bool areEven = true;
+      VyrCellGroups::WalkBorder(own.face, [&](const VyrCell* border, short) {
+        const std::vector<int>* const around = around_.Find(border);
+        areEven = areEven && (!around || around->size() % 2 == 0);
+      });
+      return areEven;
+    });
+  }
+
+  // Faces with a free edge, and those that have one when they are gone.
+  std::vector<bool> FindLoose() {
+    std::vector<bool> areLoose(faces_.size());
+    std::vector<int> waiting;
+    const auto look = [&](const VyrCell* border, short) {
+      const std::vector<int>& around = around_[border];
+      if (around.size() != 1 || areLoose[around.front()]) return;
+      areLoose[around.front()] = true;
+      waiting.push_back(around.front());
+    };
+    for (const VyrMatterLocator::Skin& own : faces_) VyrCellGroups::WalkBorder(own.face, look);
+    while (!waiting.empty()) {
+      const int next = waiting.back();
+      waiting.pop_back();
+      VyrCellGroups::WalkBorder(faces_[next].face, [&](const VyrCell* border, short side) {
+        std::erase(around_[border], next);
+        look(border, side);
+      });
+    }
+    return areLoose;
+  }
+
+private:
+  const Faces& faces_;
+  VyrObjectTable<std::vector<int>> around_;
+};
+
+// Two that are left of more at an edge may look opposite ways.
+void FitSenses(Faces& faces) {
+  VyrListPtrVyrCell cells;
+  VyrRawCollint senses;
+  for (const auto& [face, sense] : faces) {
+    cells.Append(face);
+    senses.Append(sense);
+  }
+  VyrCellGroups::TurnWhereMoreMet(cells, senses);
+  for (int i = 1; i <= senses.Size(); ++i) faces[i - 1].sense = static_cast<short>(senses[i]);
+}
+
+std::vector<Faces> GroupFaces(const Faces& faces) {
+  VyrListPtrVyrCell cells;
+  for (const VyrMatterLocator::Skin& own : faces) cells.Append(own.face);
+  const VyrCellGroups groups(cells);
+  std::vector<Faces> grouped(groups.Size());
+  for (int group = 0; group < groups.Size(); ++group) {
+    for (const int i : groups[group]) grouped[group].push_back(faces[i - 1]);
+  }
+  return grouped;
 }
 }  // namespace
 
@@ -36,11 +113,16 @@ int VyrTopLumpFromShells::RunOperator() {
   VyrListPtrVyrDomain domains;
   body_->GetAllDomains(domains, 2, 2);
   std::vector<Skin> skins;
-  VyrListPtrVyrShell open;
+  std::vector<Faces> open;
   for (VyrDomain* const domain : domains) {
-    auto* const shell = static_cast<VyrShell*>(domain);
-    const std::vector<Skin> found = GetSkins(shell);
-    if (found.empty()) open.Append(shell);
+    Faces loose;
+    const std::vector<Skin> found = GetSkins(static_cast<VyrShell*>(domain), loose);
+    if (found.empty()) {
+      open.push_back(GetFaces(static_cast<VyrShell*>(domain)));
+    } else if (!loose.empty()) {
+      FitSenses(loose);
+      std::ranges::move(GroupFaces(loose), std::back_inserter(open));
+    }
     skins.insert(skins.end(), found.begin(), found.end());
   }
   if (skins.empty()) {
@@ -62,32 +144,44 @@ int VyrTopLumpFromShells::RunOperator() {
     lump->AddCell(volume);
   }
   result->AddDomain(lump);
-  for (const VyrShell* const shell : open) result->AddDomain(MakeShell(result, GetFaces(shell), 3, false));
+  for (const Faces& sheet : open) result->AddDomain(MakeShell(result, sheet, 3, false));
   SetResult(result);
   return 0;
 }
 
-std::vector<VyrTopLumpFromShells::Skin> VyrTopLumpFromShells::GetSkins(const VyrShell* shell) {
-  if (!shell->IsClosed()) return {};
+std::vector<VyrTopLumpFromShells::Skin> VyrTopLumpFromShells::GetSkins(const VyrShell* shell, Faces& loose) {
+  const Faces faces = GetFaces(shell);
   VyrListPtrVyrCell edges;
   shell->GetAllCells(edges, 1);
   const auto isBetweenTwo = [&](const VyrCell* edge) { return edge->GetNbBoundedCells(shell) <= 2; };
   if (std::all_of(edges.begin(), edges.end(), isBetweenTwo)) {
-    const std::vector<VyrMatterLocator::Skin> faces = GetFaces(shell);
-    const int outside = VyrMatterLocator(faces).TryToLookFromAfar();
-    if (outside == 0) return {};  // sheets that lie on one another enclose nothing
+    const int outside = shell->IsClosed() ? VyrMatterLocator(faces).TryToLookFromAfar() : 0;
+    if (outside == 0) return {};  // open, or sheets that lie on one another
     VyrMathBox box;
     shell->GetBoundingBox(box);
     return {{faces, box, outside}};
   }
+  const std::vector<bool> areLoose = FacesAround(faces).FindLoose();
+  Faces closed;
+  for (std::size_t i = 0; i < faces.size(); ++i) (areLoose[i] ? loose : closed).push_back(faces[i]);
+  std::vector<Skin> skins;
+  for (const Faces& group : GroupFaces(closed)) {
+    std::ranges::move(GetSkinsBetweenRegions(group, loose), std::back_inserter(skins));
+  }
+  return skins;
+}
 
+std::vector<VyrTopLumpFromShells::Skin> VyrTopLumpFromShells::GetSkinsBetweenRegions(const Faces& closed,
+                                                                                     Faces& loose) {
   VyrListPtrVyrFace all;
-  for (const auto& [face, sense] : GetFaces(shell)) all.Append(face);
+  for (const auto& [face, sense] : closed) all.Append(face);
   const VyrSpaceRegions regions(all, true);
   std::vector<Skin> skins;
+  VyrTagSet parting;
   for (const VyrSpaceRegions::Skin& region : regions.GetSkins()) {
     Skin& skin = skins.emplace_back();
     for (const VyrSpaceRegions::Side& side : region) {
+      parting.Insert(side.face->GetTag());
       skin.faces.push_back({side.face, side.sense});
       VyrMathBox part;
       if (side.face->GetBoundingBox(part)) skin.box.AddInside(part);
@@ -97,16 +191,11 @@ std::vector<VyrTopLumpFromShells::Skin> VyrTopLumpFromShells::GetSkins(const Vyr
     skin.look = VyrMatterLocator(skin.faces).TryToLookFromAfar();
   }
   // Matter and void take turns where no wall parts two solids. A void may touch what is around the shell.
-  const auto hasSides = [&](const VyrCell* edge) {
-    VyrListPtrVyrCell around;
-    edge->GetBoundedCells(shell, around);
-    const auto isInside = [edge](const VyrCell* face) {
-      return static_cast<const VyrEdge*>(edge)->GetSideInFace(static_cast<const VyrFace*>(face)) == 2;
-    };
-    return (around.Size() + std::ranges::count_if(around, isInside)) % 2 == 0;
-  };
-  if (std::ranges::all_of(edges, hasSides)) DropVoids(skins);
+  if (FacesAround(closed).AreEven()) DropVoids(skins);
   std::erase_if(skins, [](const Skin& skin) { return skin.look != 1; });
+  std::ranges::copy_if(closed, std::back_inserter(loose), [&](const VyrMatterLocator::Skin& own) {
+    return skins.empty() || !parting.Contains(own.face->GetTag());
+  });
   return skins;
 }
 
