@@ -227,6 +227,21 @@ TEST_F(CurveOnSurface, AnArcMayEndSquareToTheSurface) {
   }
 }
 
+// Beside an edge that it crosses at a flat angle, each face would else have the crossing elsewhere.
+TEST_F(CurveOnSurface, ALineIsNotTurnedByTheLimitsThatCutIt) {
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
+  VyrCurve* const line = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 5), VyrMathPoint(20, 20, 5)));
+  const VyrSurLimits part({3, 0, plane}, {10, 17, plane});
+  const std::unique_ptr<VyrProjectionCrvSur> projection(
+      VyrCreateProjection(factory_, nullptr, line, line->GetLimits(), plane, part, nullptr, VyrSkillBasic));
+  projection->BeginningCurve();
+  ASSERT_TRUE(projection->NextCurve());
+  VyrPCurve* const image = Keep(projection->GetPCurve());
+  for (const VyrCrvParam& end : {image->GetLimits().GetLow(), image->GetLimits().GetHigh()}) {
+    EXPECT_NEAR(image->EvalPoint(end).GetX(), image->EvalPoint(end).GetY(), 1e-12);
+  }
+}
+
 // The image ends exactly at the limits, however narrow the tolerance is beside them.
 TEST_F(CurveOnSurface, LaysDownAsFarAsTheLimitsReach) {
   VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));

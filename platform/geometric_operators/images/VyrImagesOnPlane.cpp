@@ -48,6 +48,10 @@ std::optional<VyrCurveImages> FindLineOnPlane(const VyrCurve& line, const VyrCrv
     if (isLayDown) return std::nullopt;
     const auto [innerFrom, innerTo] = VyrFindPartInside(places[0], places[1], range, resolution / 1000);
     if (innerFrom < innerTo) from = innerFrom, to = innerTo;
+    // An end that is moved onto the side turns the line.
+    const auto [sideFrom, sideTo] = VyrFindPartInside(places[0], places[1], range, 0);
+    if (std::abs(sideFrom - from) * length < resolution) from = sideFrom;
+    if (std::abs(sideTo - to) * length < resolution) to = sideTo;
   }
   VyrCurveImages found;
   if ((to - from) * length < resolution) return found;
