@@ -143,7 +143,7 @@ bool VyrJournalIndex::IsOwnImage(VyrGeometry* object) const {
   // Only an object that is made again afterwards can come back.
   const Positions& asLast = GetMentions(object).asLast;
   if ((asLast.empty() || asLast.back() < onward) && GetItem(onward).GetConstructedObject()) return false;
-  const Objects images = FindImages(object).objects;
+  const Objects images = FollowImages(object, true, kFirstEnd).objects;
   return std::find(images.begin(), images.end(), object) != images.end();
 }
 
@@ -248,6 +248,10 @@ int GetRank(const Objects& objects, const VyrGeometry* object) {
 }  // namespace
 
 VyrJournalIndex::Answer VyrJournalIndex::FindImages(VyrGeometry* object, bool throughCreations) const {
+  return FollowImages(object, throughCreations, kAllEnds);
+}
+
+VyrJournalIndex::Answer VyrJournalIndex::FollowImages(VyrGeometry* object, bool throughCreations, Extent extent) const {
   if (GetMentions(object).asFirst.empty()) return {{object}, {}};
   Walk walk(object);
   bool isLost = false;
@@ -261,6 +265,7 @@ VyrJournalIndex::Answer VyrJournalIndex::FindImages(VyrGeometry* object, bool th
     }
   };
   while (VyrGeometry* const next = walk.Next()) {
+    if (extent == kFirstEnd && (isLost || walk.HasEnds())) break;
     const Fate fate = GetFate(next);
     const int creation = throughCreations && fate.changes.empty() ? GetSingleCreation(next) : -1;
     if (creation >= 0) {

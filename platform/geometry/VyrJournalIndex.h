@@ -79,6 +79,9 @@ private:
 
   void Add(int nest, VyrKroJournal* entry);
   Fate GetFate(const VyrGeometry* object) const;
+  // The first end tells whether the object is its own image: only where nothing ends do the items lead back.
+  enum Extent { kAllEnds, kFirstEnd };
+  Answer FollowImages(VyrGeometry* object, bool throughCreations, Extent extent) const;
 
   std::vector<Nest> nests_;
   std::unordered_map<const VyrKroJournalList*, int> nestOf_;
