@@ -24,7 +24,8 @@ public:
 
   struct Place {
     short side;
-    // A face behind the first barrier, when a pack behind the same barriers surely lies on the other side. Else null.
+    // A face behind the first barrier, when a pack behind the same barriers surely lies on the other side, unless this
+    // face coincides with another one. Else null.
     VyrFace* behind = nullptr;
     bool isDoubtful = false;  // some barriers tell the other side, and no place is clear
   };

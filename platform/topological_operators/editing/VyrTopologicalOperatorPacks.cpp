@@ -39,12 +39,12 @@ void Place(VyrDomainCuts::Pack& pack, VyrShell* shell, VyrTopology* reference, c
   }
   VyrDomainCuts& cuts = *VyrDomainCuts::Get(shell);
   const auto isInPack = [&](const VyrCell* face) { return cuts.FindPack(face) == &pack; };
-  const VyrPackSide::Place place =
-      VyrPackSide(shell, pack.barriers, reference, operands).Find(isInPack, &pack.confusedSense);
+  const VyrPackSide side(shell, pack.barriers, reference, operands);
+  const VyrPackSide::Place place = side.Find(isInPack, &pack.confusedSense);
   pack.position = place.side;
   pack.isDoubtful = place.isDoubtful;
   VyrDomainCuts::Pack* const behind = place.behind ? cuts.FindPack(place.behind) : nullptr;
-  if (!behind || !std::ranges::equal(behind->barriers, pack.barriers)) return;
+  if (!behind || !std::ranges::equal(behind->barriers, pack.barriers) || side.FindConfusedFace(place.behind)) return;
   behind->fromBehind = {reference, static_cast<short>(-place.side)};
 }
 

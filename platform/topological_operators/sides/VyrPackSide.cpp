@@ -114,10 +114,7 @@ VyrPackSide::Place VyrPackSide::Find(const std::function<bool(const VyrCell*)>& 
   if (!isUnanimous()) {
     std::erase_if(answers, [](const auto& answer) { return IsShort(*answer.first); });
   }
-  if (!answers.empty() && isUnanimous()) {
-    turnsBehind = turnsBehind && !FindConfusedFace(all[0].behind);
-    return {answers[0].second, turnsBehind ? all[0].behind : nullptr};
-  }
+  if (!answers.empty() && isUnanimous()) return {answers[0].second, turnsBehind ? all[0].behind : nullptr};
   if (const short side = FindSideOfClosedShells(all); side != VyrSideUnknown) return {side};
   if (const short side = FindSideOfStrip(all); side != VyrSideUnknown) return {side};
   // In a sliver, edges that only lie beside other edges may tell the wrong side, as a few do along flat cuts.
