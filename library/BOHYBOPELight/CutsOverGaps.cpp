@@ -17,7 +17,6 @@
 #include "VyrKroJournalList.h"
 #include "VyrMathBox.h"
 #include "VyrScratch.h"
-#include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrTopBooleanOperator.h"
@@ -39,20 +38,12 @@ struct Gapped {
   VyrHashTable<VyrVertex> ends;
 };
 
-bool IsOnFreeBorderOf(VyrVertex* vertex, const VyrBody* body) {
-  VyrListPtrVyrDomain shells;
-  body->GetAllDomains(shells, 2, 2);
-  return std::any_of(shells.begin(), shells.end(), [&](const VyrDomain* shell) {
-    return VyrIsOnFreeBorder(vertex, static_cast<const VyrShell*>(shell));
-  });
-}
-
 std::vector<Gapped> FindGaps(VyrBody* cut, const VyrBody* shell, VyrBody* gapped) {
   std::vector<Gapped> found;
   for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(cut)) {
     VyrListPtrVyrCell edges, supports;
     vertex->GetBoundedCells(cut, edges);
-    if (edges.Size() != 1 || IsOnFreeBorderOf(vertex, shell) || !IsOnFreeBorderOf(vertex, gapped)) continue;
+    if (edges.Size() != 1 || VyrIsOnFreeBorder(vertex, shell) || !VyrIsOnFreeBorder(vertex, gapped)) continue;
     edges[1]->GetLyingOnCells(gapped, supports);
     const auto* const face = supports.Size() == 1 ? VyrAs<VyrFace>(supports[1]) : nullptr;
     if (!face) continue;

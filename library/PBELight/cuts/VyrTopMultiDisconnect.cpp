@@ -1,14 +1,20 @@
 #include "VyrTopMultiDisconnect.h"
 
+#include <algorithm>
+#include <deque>
 #include <iostream>
+#include <list>
 #include <optional>
+#include <vector>
 
 #include "QlmLightProtectedUtilities.h"
 #include "SplitFactories.h"
 #include "TopoDebugTools.h"
 #include "VyrBody.h"
+#include "VyrBoxTree.h"
 #include "VyrCellsOf.h"
 #include "VyrCreateTopAssemble.h"
+#include "VyrEdge.h"
 #include "VyrEntryPoint.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
@@ -16,6 +22,7 @@
 #include "VyrFace.h"
 #include "VyrFeatureLevel.h"
 #include "VyrGeoFactory.h"
+#include "VyrHashTable.h"
 #include "VyrHybAssemble.h"
 #include "VyrHybDisconnect.h"
 #include "VyrHybErrors.h"
@@ -28,6 +35,7 @@
 #include "VyrKronull.h"
 #include "VyrLibraryName.h"
 #include "VyrLoadTimeSwitches.h"
+#include "VyrMathBox.h"
 #include "VyrOperatorIds.h"
 #include "VyrPGMTopMakers.h"
 #include "VyrQuillonLightFactory.h"
@@ -36,6 +44,7 @@
 #include "VyrRemoveLocated.h"
 #include "VyrReplay.h"
 #include "VyrTBHUtilities.h"
+#include "VyrTolerance.h"
 #include "VyrTopCheckJournal.h"
 #include "VyrTopCoincidentEdgesFinder.h"
 #include "VyrTopJournalTools.h"
@@ -45,6 +54,8 @@ namespace {
 
 constexpr short kMultiDisconnectVersion = 2;
 constexpr char kTitle[] = "** MultiDisco ** ";
+// In tolerances: borders further from each other leave no thin face between them.
+constexpr double kApart = 10;
 
 using Options = VyrTopMultiDisconnect::Options;
 constexpr VyrOption<Options> kMultiDisconnectOptions[] = {
@@ -99,6 +110,36 @@ void TellWarning(const VyrError& warnings) {
       return VyrKronull();
     }
   }
+}
+
+// Shells that are apart from each other cut the body in one round, as they would one after the other: each comes in the
+// first round after those before it that it comes near to. Numbers count from 1.
+std::deque<VyrRawCollint> FindRounds(const VyrListPtrVyrBody& shells, double tolerance) {
+  std::vector<VyrMathBox> boxes(shells.Size());
+  for (int i = 0; i < shells.Size(); ++i) shells[i + 1]->GetBoundingBox(boxes[i]);
+  const VyrBoxTree tree(boxes);
+  const double reach = kApart * std::max(tolerance, shells[1]->GetTolerance().GetResolution());
+  std::vector<int> roundOf(boxes.size());
+  std::deque<VyrRawCollint> rounds;
+  for (int i = 0; i < shells.Size(); ++i) {
+    for (const int other : tree.Find(boxes[i], reach)) {
+      if (other < i) roundOf[i] = std::max(roundOf[i], roundOf[other] + 1);
+    }
+    if (roundOf[i] == static_cast<int>(rounds.size())) rounds.emplace_back();
+    rounds[roundOf[i]].Append(i + 1);
+  }
+  return rounds;
+}
+
+// Of borders that do not lie on the body nothing is in the result.
+bool HaveAllCut(const std::list<VyrScratch<VyrBody>>& borders, VyrHybDisconnect& op) {
+  VyrListPtrVyrCell cutting;
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(op.GetResult())) op.GetDisconnectingCells(edge, cutting);
+  VyrCellHashTable known;
+  known.Insert(cutting);
+  return std::ranges::all_of(borders, [&](const VyrScratch<VyrBody>& border) {
+    return std::ranges::any_of(VyrCellsOf<VyrEdge>(border.Get()), [&](VyrEdge* edge) { return known.Locate(edge); });
+  });
 }
 
 void CheckResult(VyrHybDisconnect& op, const VyrBody* result, VyrSoftwareConfiguration* configuration) {
@@ -210,21 +251,32 @@ VyrBody* VyrTopMultiDisconnect::TakeStep(VyrBody* made, VyrKroJournalList* journ
   return made;
 }
 
-// Each cut but the last is checked in the lighter form.
+// Each round but the last is checked in the lighter form.
 VyrBody* VyrTopMultiDisconnect::DisconnectSuccessively(VyrBody* body, const VyrListPtrVyrBody& shells, bool cleans) {
   const bool ignoresFailures = GetEnvOption("ignoreDiscoFailure", 0) != 0;
   std::optional<VyrKroCheckBehavior> lighterChecks(3);
   VyrRawCollint failed;
   GetTrace() << kTitle << "Disconnect by " << shells.Size() << " bodies: BEGIN\n";
-  for (int i = 1; i <= shells.Size(); ++i) {
-    if (i == shells.Size()) lighterChecks.reset();
-    GetTrace() << kTitle << "Disco " << i << " of " << shells.Size();
+  std::deque<VyrRawCollint> rounds = FindRounds(shells, options_.tolerance);
+  while (!rounds.empty()) {
+    const VyrRawCollint round = rounds.front();
+    rounds.pop_front();
+    if (rounds.empty()) lighterChecks.reset();
+    VyrListPtrVyrBody cutting;
+    for (const int i : round) {
+      GetTrace() << kTitle << "Disco " << i << " of " << shells.Size() << "\n";
+      cutting.Append(shells[i]);
+    }
     try {
-      body = Disconnect(body, shells[i], cleans);
+      body = Disconnect(body, cutting, cleans);
     } catch (const VyrError& error) {
-      if (!ignoresFailures) throw;
+      if (round.Size() == 1 && !ignoresFailures) throw;
       VyrRemoveLocated(error);
-      failed.Append(i);
+      if (round.Size() == 1) {
+        failed.Append(round[1]);
+      } else {  // each by itself tells which one fails
+        for (int i = round.Size(); i >= 1; --i) rounds.push_front({round[i]});
+      }
     }
   }
   GetTrace() << kTitle << "Disconnect by " << shells.Size() << " bodies: END\n";
@@ -237,19 +289,33 @@ VyrBody* VyrTopMultiDisconnect::DisconnectSuccessively(VyrBody* body, const VyrL
   return body;
 }
 
-VyrBody* VyrTopMultiDisconnect::Disconnect(VyrBody* body, VyrBody* shell, bool cleans) {
-  const VyrScratch<VyrBody> border(
-      GetFactory(), QlmLightProtectedUtilities::Boundary(GetFactory(), GetSoftwareConfiguration(), shell, nullptr));
-  GetTrace() << " . [ BodyToDisco_" << body->GetPersistentTag() << " by Wire_"
-             << (border.Get() ? border.Get()->GetPersistentTag() : 0) << " coming from Shell_"
-             << shell->GetPersistentTag() << " ]\n";
+VyrBody* VyrTopMultiDisconnect::Disconnect(VyrBody* body, const VyrListPtrVyrBody& shells, bool cleans) {
+  std::list<VyrScratch<VyrBody>> borders;
+  for (VyrBody* const shell : shells) {
+    borders.emplace_back(
+        GetFactory(), QlmLightProtectedUtilities::Boundary(GetFactory(), GetSoftwareConfiguration(), shell, nullptr));
+    VyrBody* const border = borders.back().Get();
+    GetTrace() << " . [ BodyToDisco_" << body->GetPersistentTag() << " by Wire_"
+               << (border ? border->GetPersistentTag() : 0) << " coming from Shell_" << shell->GetPersistentTag()
+               << " ]\n";
+    if (!border) throw VyrUnexpectedHybInput("a shell has no border");
+  }
+  const VyrScratch<VyrBody> all(GetFactory(), GetFactory()->CreateBody());
+  for (const VyrScratch<VyrBody>& border : borders) {
+    for (int i = 1; i <= border.Get()->GetNbDomains(); ++i) all.Get()->AddDomain(border.Get()->GetDomain(i));
+  }
   const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   VyrTopData data(GetSoftwareConfiguration(), journal.get());
-  const std::unique_ptr<VyrHybDisconnect> op(VyrCreateTopDisconnectShell(GetFactory(), &data, body, border.Get()));
+  const std::unique_ptr<VyrHybDisconnect> op(VyrCreateTopDisconnectShell(GetFactory(), &data, body, all.Get()));
   op->SetQueryMode(1);
   if (cleans) op->SetResultCleaning(1, options_.tolerance);
   op->SetWarningMode(VyrKroWarningOn);
+  if (shells.Size() > 1) op->SetTrackDisconnectingCells(1);
   op->Run();
+  if (shells.Size() > 1 && !HaveAllCut(borders, *op)) {
+    const VyrScratch<VyrBody> incomplete(GetFactory(), op->GetResult());
+    throw VyrUnexpectedHybInput("a border does not lie on the body");
+  }
   VyrBody* const result = TakeStep(op->GetResult(), journal.get());
   CheckResult(*op, result, GetSoftwareConfiguration());
   return result;
