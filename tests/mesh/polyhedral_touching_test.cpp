@@ -4,6 +4,7 @@
 #include "PolyhedralCutTest.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
+#include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrGeoFactory.h"
 #include "VyrMathBox.h"
@@ -209,6 +210,32 @@ TEST_F(PolyhedralCut, ASlitIsPartedOnBothItsSides) {
     const std::unique_ptr<VyrPolyCutOper> op(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, body, wall, side, 1));
     op->Run();
     EXPECT_NEAR(MeasureVolume(op->GetResult()), MeasureVolume(body) * height / 10, 0.01) << side;
+  }
+}
+
+// As at the corners of a bore that has fewer sides than the pin in it.
+TEST_F(PolyhedralCut, ANarrowTriangularBoreIsCutAndPartedOnAllItsSides) {
+  VyrBody* const box = MakePoly(MakeFreeShells(MakeBox(factory_, {-5, -3, 0}, 10, 10, 10)));
+  VyrBody* const wall = MakePolySheet({-9, -9, 4}, {18, 0, 0}, {0, 18, 0});
+  for (const auto& [length, width] : {std::pair{0.05, 0.0024}, std::pair{0.05, 0.0015}, std::pair{0.01, 0.0024}}) {
+    SCOPED_TRACE(testing::Message() << length << " by " << width);
+    std::vector<VyrMathPoint> points;
+    for (const int z : {0, 10}) {
+      for (const auto& [x, y] : {std::pair{0.0, 0.0}, {length, 0.0}, {0.6 * length, width}})
+        points.emplace_back(x, y, z);
+    }
+    VyrBody* const tool =
+        factory_.CreatePolyBody(points, {{0, 1, 2}, {5, 4, 3}, {1, 0, 3, 4}, {2, 1, 4, 5}, {0, 2, 5, 3}});
+    const std::unique_ptr<VyrPolyCutOper> bore(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, box, tool, -1, 1));
+    bore->Run();
+    EXPECT_EQ(FindFaults(bore->GetResult()), "");
+    EXPECT_TRUE(bore->GetResult()->GetDomain(1)->IsClosed());
+    for (const auto& [side, height] : {std::pair{1, 6}, std::pair{-1, 4}}) {
+      const std::unique_ptr<VyrPolyCutOper> half(
+          VyrCreatePolyTrimShellsTopOper(&factory_, &data_, bore->GetResult(), wall, side, 1));
+      half->Run();
+      EXPECT_NEAR(MeasureVolume(half->GetResult()), 100 * height, 0.1);
+    }
   }
 }
 
