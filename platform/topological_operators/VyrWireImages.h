@@ -192,6 +192,19 @@ private:
   void DropWithinCorners();
   // In the corner of several panels a short image beside the one that goes on leads nowhere.
   void DropStumps();
+  // A wire that leaves the faces over the gap of a joint does so past the end of that: its image ends at the corner
+  // there.
+  void EndAtCorners();
+  // Past which the wire leaves the gap of a joint in which a piece ends; null where it does not.
+  VyrVertex* FindCornerLeft(const Piece& piece, int end, VyrEdge& joint) const;
+  // The joints in whose gaps it ends, and others there that are no longer than they may be apart.
+  VyrListPtrVyrEdge FindWaysOut(const Piece& piece, int end) const;
+  bool IsShorter(const Piece& piece, double length) const;
+  // Further off a way along the joint leads there.
+  void EndAt(VyrVertex& corner, Piece& piece, int end, VyrEdge& joint, std::vector<Piece>& ways);
+  // How many of the faces an edge bounds: 2 where there are more.
+  int CountSides(const VyrEdge& edge) const;
+  bool IsOnFreeBorder(const VyrVertex& corner) const;
   // In the corner of several panels the image stands still while the wire crosses their gaps.
   void DropStandstills(std::vector<int>& chain) const;
   Piece* FindNextOverGap(const Piece& piece, const std::unordered_set<const Piece*>& reached, VyrListPtrVyrEdge& gaps);

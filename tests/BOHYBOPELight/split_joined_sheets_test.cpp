@@ -34,7 +34,7 @@ namespace {
 class SplitsOfJoinedSheets : public CutTest {
 protected:
   // Not removed with the test.
-  VyrBody* Join(VyrListPtrVyrBody& sheets, double tolerance = 0.1) { return Keep(JoinSheets(sheets, tolerance)); }
+  VyrBody* Join(const VyrListPtrVyrBody& sheets, double tolerance = 0.1) { return Keep(JoinSheets(sheets, tolerance)); }
   // Four sheets of 10 x 10 that nearly meet, joined.
   VyrBody* MakePanelWithGaps() {
     VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 2, 10, 0.05);
@@ -904,6 +904,21 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesWhoseRimCrossesAJointBesideItsCorner) {
   VyrListPtrVyrBody sheets{makeSheet({0, 0, 0}, {904.685, 427.97, 0}), makeSheet({904.735, 0, 0}, {1320, 427.97, 0}),
                            makeSheet({0, 428.02, 0}, {1320, 850, 0})};
   CheckHole(Join(sheets), Keep(Cylinder(AxisAt({912.4577, 440.8883, 0}, kX, kY), 15, 200)(*factory_)), 708, 3);
+}
+
+// What is left of the outline beyond the joint lies in its gap: it leaves the panel at the corner there.
+TEST_F(SplitsOfJoinedSheets, AreCutAlongOutlinesThatLeaveAtTheEndOfTheirJoint) {
+  constexpr double kGap = 0.02;
+  VyrBody* const panel = Join({Keep(MakeSheet(*factory_, {0, 0, 0}, kX * 10, kY * 10)),
+                               Keep(MakeSheet(*factory_, {10 + kGap, 0, 0}, kX * 10, kY * 10))});
+  for (const auto& [at, slope] :
+       {std::pair(0.25, 0.05), {0.25, 0.2}, {0.5, 0.5}, {0.9, 0.05}, {0.75, -0.1}, {0.1, -2.0}}) {
+    SCOPED_TRACE(slope);
+    const VyrMathPoint middle(10 + at * kGap, 0, 5);
+    const VyrMathVector along(slope, 1, 0);
+    VyrBody* const line = Keep(MakePolyline(*factory_, {middle - along, middle + along * 15}));
+    CheckParts(panel, ProjectDown(line, panel), 200, 0.05);
+  }
 }
 
 // The wires have corners beside the joint, where the sheets overlap, or pass its gap at a flat angle from one to the

@@ -133,6 +133,7 @@ void VyrWireImages::FindPieces() {
     FindLosses();
   } else {
     DropStumps();
+    EndAtCorners();
   }
 }
 

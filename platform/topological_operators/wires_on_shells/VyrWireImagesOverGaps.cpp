@@ -784,6 +784,124 @@ void VyrWireImages::DropStumps() {
   }
 }
 
+VyrVertex* VyrWireImages::FindCornerLeft(const Piece& piece, int end, VyrEdge& joint) const {
+  constexpr int kMostProbes = 200;
+  const int count = static_cast<int>(steps_.size());
+  const double probe = (joint.GetCurve()->GetGap() + resolution_) / 2;
+  const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
+  Place at{piece.step, end == 0 ? piece.from : piece.to};
+  VyrMathPoint reached = GetPoint(piece, end);
+  for (int i = 0; i < kMostProbes; ++i) {
+    // On by a probe, or into the next edge of the wire.
+    const Step& step = steps_[at.step];
+    const VyrEdgeCurve* const source = step.edge->GetCurve();
+    const double limit = end == 0 ? step.start : step.end, left = std::abs(limit - at.at);
+    const double speed = source->EvalFirstDerivative({at.at, source}).Norm();
+    if (left * speed > probe) {
+      at.at += std::copysign(probe / speed, limit - at.at);
+    } else {
+      const int next = at.step + (end == 0 ? -1 : 1);
+      if (!isClosed_ && (next < 0 || next == count)) return nullptr;
+      at.step = (next + count) % count;
+      at.at = end == 0 ? steps_[at.step].end : steps_[at.step].start;
+    }
+    const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(joint, GetSourcePoint(at.step, at.at), direction);
+    if (!place) break;
+    reached = joint.GetCurve()->EvalPoint(place->onEdge);
+  }
+  // Beside it the next sheet may have ended already.
+  VyrVertex* corners[2];
+  joint.GetVertices(corners[0], corners[1]);
+  const double reach = GetReach({&joint});
+  for (VyrVertex* const corner : corners) {
+    const bool isThere = corner && corner->GetPointOnEdge(&joint)->GetMathPoint().DistanceTo(reached) < reach;
+    if (isThere && IsOnFreeBorder(*corner)) return corner;
+  }
+  return nullptr;
+}
+
+bool VyrWireImages::IsOnFreeBorder(const VyrVertex& corner) const {
+  VyrListPtrVyrCell around;
+  corner.GetBoundedCells(nullptr, around);
+  return std::ranges::any_of(around,
+                             [&](const VyrCell* edge) { return CountSides(static_cast<const VyrEdge&>(*edge)) == 1; });
+}
+
+VyrListPtrVyrEdge VyrWireImages::FindWaysOut(const Piece& piece, int end) const {
+  VyrListPtrVyrEdge joints = FindGapsNear(piece, end);
+  VyrListPtrVyrCell corners;
+  if (VyrVertex* const known = nodes_[piece.nodes[end]].sides[1].vertex) corners.Append(known);
+  for (const VyrEdge* const joint : joints) {
+    VyrListPtrVyrCell ends;
+    joint->GetAllCells(ends, 0);
+    corners.Append(ends);
+  }
+  for (const VyrCell* const corner : corners) {
+    VyrListPtrVyrCell around;
+    corner->GetBoundedCells(nullptr, around);
+    for (VyrCell* const cell : around) {
+      auto* const edge = static_cast<VyrEdge*>(cell);
+      if (CountSides(*edge) == 2 && edge->GetLength() < GetReach({edge})) joints.AppendIfAbsent(edge);
+    }
+  }
+  return joints;
+}
+
+void VyrWireImages::EndAt(VyrVertex& corner, Piece& piece, int end, VyrEdge& joint, std::vector<Piece>& ways) {
+  const VyrMathPoint place = corner.GetPointOnEdge(&joint)->GetMathPoint(), reached = GetPoint(piece, end);
+  if (GoOnTo(piece, end, place, {&joint}) || reached.DistanceTo(place) <= GetReach({&joint})) {
+    nodes_[piece.nodes[end]].sides[1].vertex = &corner;
+    return;
+  }
+  Piece& way = ways.emplace_back(piece);
+  way.along = &joint;
+  way.curve = joint.GetCurve();
+  way.face = *std::ranges::find_if(faces_, [&](const VyrFace* face) { return joint.IsBounding(face); });
+  way.pcurve = way.curve->GetPCurve(way.face->GetSurface());
+  way.others.clear();
+  way.from = way.to = end == 0 ? piece.from : piece.to;
+  way.start = VyrFindFootOn(joint, reached).GetParam();
+  VyrFacePlace there{0, &corner, &joint, 0, {}};
+  corner.GetParamOnEdge(&joint, there.onEdge);
+  way.end = there.onEdge.GetParam();
+  way.nodes[1 - end] = piece.nodes[end];
+  way.nodes[end] = AddNode(way.step, way.to, way.face, there,
+                           way.pcurve->EvalSurParam(way.curve->ConvertParam(there.onEdge, way.pcurve)), true);
+  if (end == 0) std::swap(way.start, way.end);
+}
+
+bool VyrWireImages::IsShorter(const Piece& piece, double length) const {
+  const VyrMathPoint middle = GetPoint(piece, 0.5);
+  return GetPoint(piece, 0).DistanceTo(middle) + middle.DistanceTo(GetPoint(piece, 1)) < length;
+}
+
+void VyrWireImages::EndAtCorners() {
+  if (!tree_->GetGaps().Size()) return;
+  std::vector<int> ends(nodes_.Size());
+  for (const Piece& piece : pieces_) {
+    for (const int node : piece.nodes) ++ends[node];
+  }
+  std::vector<Piece> ways;
+  std::erase_if(pieces_, [&](Piece& piece) {
+    for (const int end : {0, 1}) {
+      if (ends[piece.nodes[end]] != 1) continue;
+      const VyrVertex* const known = nodes_[piece.nodes[end]].sides[1].vertex;
+      if (known && IsOnFreeBorder(*known)) continue;
+      const VyrListPtrVyrEdge joints = FindWaysOut(piece, end);
+      for (VyrEdge* const joint : joints) {
+        VyrVertex* const corner = FindCornerLeft(piece, end, *joint);
+        if (!corner || corner == known) continue;
+        if (corner == nodes_[piece.nodes[1 - end]].sides[1].vertex && IsShorter(piece, GetReach({joint}))) return true;
+        EndAt(*corner, piece, end, *joint, ways);
+        break;
+      }
+    }
+    return false;
+  });
+  pieces_.insert(pieces_.end(), ways.begin(), ways.end());
+  std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
+}
+
 void VyrWireImages::DropWithinGaps(std::vector<std::vector<int>>& chains) const {
   for (std::size_t i = chains.size(); i-- > 0 && chains.size() > 1;) {
     const auto isInOtherChain = [&](const Piece& other) {
@@ -822,13 +940,17 @@ VyrListPtrVyrEdge VyrWireImages::FindGapsNear(const Piece& piece) const {
 VyrListPtrVyrEdge VyrWireImages::FindGapsNear(const Piece& piece, int end) const {
   VyrListPtrVyrEdge joined;
   for (VyrEdge* const edge : VyrFindGapsBeside(piece.face, GetPoint(piece, end))) {
-    if (takingPart_.Size() == 0) takingPart_.Insert(faces_);
-    int sides = 0;
-    VyrWalkBounded(*edge, nullptr, [&](const VyrBoundedUse& use) {
-      sides += takingPart_.Contains(use.cell);
-      return sides < 2;
-    });
-    if (sides == 2) joined.Append(edge);
+    if (CountSides(*edge) == 2) joined.Append(edge);
   }
   return joined;
+}
+
+int VyrWireImages::CountSides(const VyrEdge& edge) const {
+  if (takingPart_.Size() == 0) takingPart_.Insert(faces_);
+  int sides = 0;
+  VyrWalkBounded(edge, nullptr, [&](const VyrBoundedUse& use) {
+    sides += takingPart_.Contains(use.cell);
+    return sides < 2;
+  });
+  return sides;
 }
