@@ -25,12 +25,14 @@
 namespace {
 constexpr int kReadyAtLeast = 256;
 constexpr int kFacesForEach = 64;  // beyond that: a cut across a large shell meets more faces, but few of all
+constexpr int kUsesForTurn = 64;
 int faces = 0;
 
 struct Place {
   std::shared_ptr<VyrFaceBorder> border;
   const VyrFace* face = nullptr;
-  bool isAsked = false;  // since the last turn through all places
+  // Through all places, for which the border stays though nobody asks for it: the more, the longer it takes to make.
+  int turns = 0;
 };
 
 // Never destroyed: faces may be released by global objects at the end of the process.
@@ -39,7 +41,7 @@ std::vector<Place>& GetPlaces() {
   return *places;
 }
 
-// A new place where there are many faces, else the next one whose border was not asked for a whole turn.
+// A new place where there are many faces, else the next one whose border has stayed for all its turns.
 int FindPlace() {
   static int next = 0;
   std::vector<Place>& places = GetPlaces();
@@ -50,7 +52,7 @@ int FindPlace() {
   }
   do {
     next = (next + 1) % count;
-  } while (std::exchange(places[next].isAsked, false));
+  } while (places[next].turns-- > 0);
   return next;
 }
 }  // namespace
@@ -58,18 +60,20 @@ int FindPlace() {
 std::shared_ptr<const VyrFaceBorder> VyrFaceBorder::Get(const VyrFace* face) {
   if (face->borderPlace_ >= 0) {
     Place& own = GetPlaces()[face->borderPlace_];
-    own.isAsked = true;
+    own.turns = 1 + own.border->count_ / kUsesForTurn;
     if (own.border->IsUpToDate(face)) return own.border;
   }
   const std::shared_ptr<const VyrFaceBorder> known = FindKnown(face);
   auto border = std::allocate_shared<VyrFaceBorder>(VyrBlockAllocator<VyrFaceBorder>(), face, known.get());
   if (face->borderPlace_ < 0) {
     const int place = FindPlace();
-    if (const VyrFace* const former = GetPlaces()[place].face) Forget(*former);
+    if (const VyrFace* const former = GetPlaces()[place].face) former->borderPlace_ = -1;
     GetPlaces()[place].face = face;
     face->borderPlace_ = place;
   }
-  GetPlaces()[face->borderPlace_].border = border;
+  Place& own = GetPlaces()[face->borderPlace_];
+  own.border = border;
+  own.turns = border->count_ / kUsesForTurn;
   return border;
 }
 
