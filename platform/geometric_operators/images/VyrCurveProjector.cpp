@@ -291,7 +291,17 @@ bool VyrCurveProjector::MayHaveImage(const VyrPiece& part, const VyrPiece& patch
   if (!equations_->IsAlong()) {
     double farthest = between.Norm() + slack;
     for (const VyrMathVector& side : sides) farthest += side.Norm();
-    slack += std::min(farthest, bound_) * (patch.turn < VyrPIBY2 ? std::sin(patch.turn) : 1);
+    farthest = std::min(farthest, bound_);
+    // Each tangent by itself tells as well: along the axis of a round surface it never turns.
+    const auto isSquareSomewhere = [&](int k) {
+      const VyrMathVector& tangent = patch.middle.d[k];
+      const double change = patch.bounds.dd[k] * patch.range.Size(0) / 2 + patch.bounds.dd[k + 1] * patch.range.Size(1) / 2;
+      double reach = slack * tangent.Norm() + farthest * change;
+      for (const VyrMathVector& side : sides) reach += std::abs(side * tangent);
+      return std::abs(between * tangent) <= reach;
+    };
+    if (!isSquareSomewhere(0) || !isSquareSomewhere(1)) return false;
+    slack += farthest * (patch.turn < VyrPIBY2 ? std::sin(patch.turn) : 1);
   }
   return std::all_of(sides, sides + 3, [&](const VyrMathVector& side) {
     VyrMathVector across = way ^ side;
