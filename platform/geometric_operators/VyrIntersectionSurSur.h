@@ -5,6 +5,8 @@
 #include "VyrPieceTree.h"
 #include "VyrSurSurBranch.h"
 
+class VyrExactDouble;
+
 // Intersection curves of two surfaces, every branch once: closed loops too, cut only where branches cross. Isolated
 // contacts are its places. Each curve comes as an edge curve with one p-curve on each surface; lines and circles are
 // exact. Surfaces that coincide over an area have no intersection curve, and the diagnostic is then 1.
@@ -48,9 +50,19 @@ protected:
   bool sameArea_ = false;
 
 private:
-  bool PutOnCurve(const VyrMathPoint& point, const VyrMathVector& way, VyrTraceNode& at) const;
-  bool SolveExactly();
-  bool SolveRulings();
+  // What two surfaces have in common inside the ranges of their trees.
+  struct Section {
+    std::vector<VyrSurSurBranch> branches;  // with enough nodes
+    std::vector<VyrTraceNode> contacts;
+    bool isSameArea = false;
+  };
+
+  Section FindSection(VyrSurface* first, VyrPieceTree& inFirst, VyrSurface* second, VyrPieceTree& inSecond) const;
+  Section FindSectionOfDoubles(const std::unique_ptr<VyrExactDouble> (&doubles)[2]) const;
+  bool FindRulings(VyrSurface* first, const VyrPieceTree& inFirst, VyrSurface* second, const VyrPieceTree& inSecond,
+                   std::vector<VyrSurSurBranch>& branches) const;
+  bool PutOnCurve(const VyrGeoView& first, const VyrGeoView& second, const VyrMathPoint& point,
+                  const VyrMathVector& way, VyrTraceNode& at) const;
 
   mutable std::unique_ptr<VyrPieceTree> trees_[2];  // made when first asked for
 };

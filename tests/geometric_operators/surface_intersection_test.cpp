@@ -97,6 +97,41 @@ protected:
   }
 };
 
+// As solids from other systems have them, in the places where tracing is at a loss.
+TEST_F(SurfaceIntersection, SplinesOfRoundSurfacesMeetAsTheseDo) {
+  const VyrMathAxis upright;
+  const VyrMathAxis aslant(VyrMathO, {std::cos(1.2), 0, -std::sin(1.2)}, kY, {std::sin(1.2), 0, std::cos(1.2)});
+  const auto spline = [&](const VyrMathAxis& axis, const std::vector<std::pair<double, double>>& meridian) {
+    return Keep(MakeTurnedSpline(*factory_, axis, meridian));
+  };
+  VyrSurface* const ball = spline(upright, {{0, -5}, {5, -5}, {5, 0}, {5, 5}, {0, 5}});
+  VyrSurface* const pin = spline(upright, {{5, -20}, {5, 20}});
+  VyrSurface* const cone = spline(upright, {{10, 10}, {0, 0}});
+  VyrSurface* const ring =
+      spline(upright, {{11, 0}, {11, 3}, {8, 3}, {5, 3}, {5, 0}, {5, -3}, {8, -3}, {11, -3}, {11, 0}});
+  const double turn = Vyr2PI * 5;
+  const struct {
+    const char* name;
+    VyrSurface *first, *second;
+    int curves, points;
+    bool same;
+    double length;
+  } kCases[] = {{"a ball in a pipe", ball, Cylinder(VyrMathO, kZ, 5), 1, 0, false, turn},
+                {"both splines", ball, pin, 1, 0, false, turn},
+                {"one pipe", pin, Cylinder(VyrMathO, kZ, 5), 0, 0, true, 0},
+                {"a ball in a ring", ring, ball, 1, 0, false, turn},
+                {"cones with one tip, apart", cone, spline(aslant, {{0, 0}, {2, 10}}), 0, 1, false, 0},
+                {"a plane along a pipe", Plane({5, 0, 0}, kX), pin, 1, 0, false, 40}};
+  for (const auto& one : kCases) {
+    SCOPED_TRACE(one.name);
+    const Result result = Intersect(one.first, one.second);
+    EXPECT_EQ(result.curves, one.curves);
+    EXPECT_EQ(result.points, one.points);
+    EXPECT_EQ(result.same, one.same);
+    EXPECT_NEAR(result.length, one.length, 0.01);
+  }
+}
+
 TEST_F(SurfaceIntersection, AClosedCurveBeginsWhereItIsTold) {
   for (const double radius : {5.0, 500.0}) {
     VyrSurface* const pin = Cylinder({0, 0, 0}, kZ, radius, 4 * radius);
@@ -428,7 +463,7 @@ TEST_F(SurfaceIntersection, AWidePipeCrossesTheRingThatItBeginsIn) {
   const VyrMathPoint centre(0, 0, 34000);
   const VyrMathVector way(-VyrINVSQRT2, -VyrINVSQRT2, 0), out(-VyrINVSQRT2, VyrINVSQRT2, 0);
   const VyrMathVector seam(-0.25656457971557201, 0.25656457971557212, 0.9318525810828362),
-      start = kX * std::cos(0.9) - kY * std::sin(0.9);
+      start = kX * std::cos(1.2) - kY * std::sin(1.2);
   VyrSurface* const ring =
       Keep(factory_->CreateTorus(VyrMathAxis(centre, seam, way ^ seam, way), 9000, 5000, 0, Vyr2PI, 0, Vyr2PI));
   VyrSurface* const pipe = Keep(

@@ -111,6 +111,28 @@ VyrNurbsSurface* MakeWavySurface(VyrGeoFactory& factory, int spans, double size,
   return factory.CreateNurbsSurface(3, knots, multiplicities, 3, knots, multiplicities, poles);
 }
 
+VyrNurbsSurface* MakeTurnedSpline(VyrGeoFactory& factory, const VyrMathAxis& axis,
+                                  const std::vector<std::pair<double, double>>& meridian) {
+  const bool isStraight = meridian.size() == 2;
+  const Ring ring(0, 1, 0);
+  VyrRawColldouble knots, weights;
+  VyrRawCollint multiplicities;
+  std::vector<VyrMathPoint> poles;
+  for (std::size_t j = 0; j < meridian.size(); ++j) {
+    for (std::size_t i = 0; i < ring.poles.size(); ++i) {
+      const VyrMathPoint place = VyrMathO + (ring.poles[i] - VyrMathO) * meridian[j].first;
+      poles.push_back(axis.FromFrame(place.GetX(), place.GetY(), meridian[j].second));
+      weights.Append(ring.weights[static_cast<int>(i) + 1] * (!isStraight && j % 2 ? VyrINVSQRT2 : 1));
+    }
+    if (!isStraight && j % 2) continue;
+    const bool isEnd = j == 0 || j + 1 == meridian.size();
+    knots.Append(10.0 * static_cast<double>(j));
+    multiplicities.Append(isStraight ? 2 : isEnd ? 3 : 2);
+  }
+  return factory.CreateNurbsSurface(2, ring.knots, ring.multiplicities, isStraight ? 1 : 2, knots, multiplicities,
+                                    poles, &weights);
+}
+
 VyrNurbsSurface* MakeRationalOctant(VyrGeoFactory& factory, double radius) {
   const double r = radius, s = VyrINVSQRT2;
   const VyrRawColldouble knots{0, VyrPIBY2 * r}, weights{1, s, 1, s, 0.5, s, 1, s, 1};

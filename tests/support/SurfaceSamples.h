@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "VyrForward.h"
@@ -17,5 +18,9 @@ VyrNurbsSurface* MakeWavySurface(VyrGeoFactory& factory, int spans = 4, double s
 // border. Panels beside one another go on smoothly; the lower corner's z lifts all.
 VyrNurbsSurface* MakeBonnetPanel(VyrGeoFactory& factory, double length, double width, const VyrMathPoint& from,
                                  const VyrMathPoint& to);
+// A meridian turned about an axis, as other systems write cylinders, cones, balls and rings: its poles are distances
+// from the axis and heights, of one line or of arcs of a quarter turn.
+VyrNurbsSurface* MakeTurnedSpline(VyrGeoFactory& factory, const VyrMathAxis& axis,
+                                  const std::vector<std::pair<double, double>>& meridian);
 // Rational sphere patch: the eighth between the three axes, closed in one point.
 VyrNurbsSurface* MakeRationalOctant(VyrGeoFactory& factory, double radius);

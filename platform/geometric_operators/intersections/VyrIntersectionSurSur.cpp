@@ -6,6 +6,7 @@
 
 #include "VyrEdgeCurve.h"
 #include "VyrExactBranches.h"
+#include "VyrExactDouble.h"
 #include "VyrExactRulings.h"
 #include "VyrFittedPipe.h"
 #include "VyrGeoFactory.h"
@@ -150,58 +151,106 @@ void VyrIntersectionSurSur::Solve() {
     sameArea_ = true;
     return;
   }
-  if (SolveExactly() || SolveRulings()) return;
+  const VyrSurface* const surfaces[2] = {inputs_[0].surface, inputs_[1].surface};
+  std::unique_ptr<VyrExactDouble> doubles[2];
+  for (const int i : {0, 1}) {
+    doubles[i] =
+        VyrExactDouble::Make(*surfaces[i], GetTree(i).GetView(), surfaces[i]->GetTolerance().GetLengthTolerance());
+  }
+  const auto isExact = [&](int i) {
+    return doubles[i] || VyrGetCanonicalShape(surfaces[i]).kind != VyrCanonicalShape::Other;
+  };
+  Section section;
+  if ((doubles[0] || doubles[1]) && isExact(0) && isExact(1)) {
+    section = FindSectionOfDoubles(doubles);
+  } else {
+    section = FindSection(inputs_[0].surface, GetTree(0), inputs_[1].surface, GetTree(1));
+  }
+  sameArea_ = section.isSameArea;
+  if (sameArea_) return;
+  AddBranches(std::move(section.branches));
+  for (const VyrTraceNode& contact : section.contacts) AddContact(contact);
+}
 
+VyrIntersectionSurSur::Section VyrIntersectionSurSur::FindSection(VyrSurface* first, VyrPieceTree& inFirst,
+                                                                  VyrSurface* second, VyrPieceTree& inSecond) const {
+  // Pairs of canonical surfaces that have only lines and circles in common.
+  VyrExactMeeting meeting = VyrFindExactMeeting(first, inFirst.GetView(), second, inSecond.GetView(), GetResolution());
+  Section section{std::move(meeting.branches), std::move(meeting.contacts), meeting.answer == VyrExactSections::Same};
+  if (meeting.answer != VyrExactSections::Unknown || FindRulings(first, inFirst, second, inSecond, section.branches)) {
+    return section;
+  }
   std::optional<VyrPieceTree> fitted;
-  if (std::shared_ptr<const VyrGeoView> pipe = VyrFitPipe(inputs_[0].surface, GetTree(0).GetView(), inputs_[1].surface,
-                                                          GetTree(1).GetView(), GetResolution())) {
+  if (std::shared_ptr<const VyrGeoView> pipe =
+          VyrFitPipe(first, inFirst.GetView(), second, inSecond.GetView(), GetResolution())) {
     fitted.emplace(std::move(pipe));
   }
-  VyrSurSurSearch search(GetTree(0), fitted ? *fitted : GetTree(1), GetResolution());
+  VyrSurSurSearch search(inFirst, fitted ? *fitted : inSecond, GetResolution());
   search.Run();
-  sameArea_ = search.HasCommonArea();
-  if (sameArea_) return;
-  std::vector<VyrSurSurBranch> branches = search.GetBranches();
-  for (VyrSurSurBranch& branch : branches) {
-    VyrAddNodes(branch.nodes, {inputs_[0].surface, inputs_[1].surface}, 0, GetResolution() / 20,
+  section.isSameArea = search.HasCommonArea();
+  if (section.isSameArea) return section;
+  section.branches = search.GetBranches();
+  for (VyrSurSurBranch& branch : section.branches) {
+    VyrAddNodes(branch.nodes, {first, second}, 0, GetResolution() / 20,
                 [&](const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& between) {
                   return search.FindBetween(branch, a, b, ratio, between);
                 });
   }
-  AddBranches(std::move(branches));
-  for (const VyrTraceNode& contact : search.GetContacts()) AddContact(contact);
+  section.contacts = search.GetContacts();
+  return section;
 }
 
-// Pairs of canonical surfaces that have only lines and circles in common.
-bool VyrIntersectionSurSur::SolveExactly() {
-  VyrExactMeeting meeting = VyrFindExactMeeting(inputs_[0].surface, GetTree(0).GetView(), inputs_[1].surface,
-                                                GetTree(1).GetView(), GetResolution());
-  sameArea_ = meeting.answer == VyrExactSections::Same;
-  AddBranches(std::move(meeting.branches));
-  for (const VyrTraceNode& contact : meeting.contacts) AddContact(contact);
-  return meeting.answer != VyrExactSections::Unknown;
+// Of the doubles, where there are any, led back to the surfaces.
+VyrIntersectionSurSur::Section VyrIntersectionSurSur::FindSectionOfDoubles(
+    const std::unique_ptr<VyrExactDouble> (&doubles)[2]) const {
+  VyrSurface* surfaces[2];
+  std::optional<VyrPieceTree> own[2];
+  for (const int i : {0, 1}) {
+    surfaces[i] = doubles[i] ? doubles[i]->GetSurface() : inputs_[i].surface;
+    if (doubles[i]) own[i].emplace(doubles[i]->MakeView());
+  }
+  if (surfaces[0]->IsSameSurface(surfaces[1])) return {{}, {}, true};
+  VyrPieceTree &first = own[0] ? *own[0] : GetTree(0), &second = own[1] ? *own[1] : GetTree(1);
+  Section section = FindSection(surfaces[0], first, surfaces[1], second);
+  const auto leadBack = [&](VyrTraceNode& node) {
+    for (const int i : {0, 1}) {
+      if (doubles[i]) doubles[i]->LeadToSpline(node, 2 * i);
+    }
+  };
+  const auto findBetween = [&](VyrTraceNode a, VyrTraceNode b, double ratio, VyrTraceNode& between) {
+    for (const int i : {0, 1}) {
+      if (!doubles[i]) continue;
+      doubles[i]->LeadFromSpline(a, 2 * i);
+      doubles[i]->LeadFromSpline(b, 2 * i);
+    }
+    VyrInterpolate(a, b, ratio, between);
+    VyrMathVector way = a.tangent + b.tangent;
+    if (way.Normalize() == 0) return false;
+    if (!PutOnCurve(first.GetView(), second.GetView(), between.point, way, between)) return false;
+    leadBack(between);
+    return true;
+  };
+  std::ranges::for_each(section.contacts, leadBack);
+  for (VyrSurSurBranch& branch : section.branches) {
+    std::ranges::for_each(branch.nodes, leadBack);
+    VyrAddNodes(branch.nodes, {inputs_[0].surface, inputs_[1].surface}, 0, GetResolution() / 20, findBetween);
+  }
+  return section;
 }
 
 // An extrusion and a plane along it.
-bool VyrIntersectionSurSur::SolveRulings() {
-  for (int first = 0; first < 2; ++first) {
-    std::vector<VyrSurSurBranch> branches;
-    const int second = 1 - first;
-    if (!VyrFindRulings(inputs_[first].surface, GetTree(first).GetView().GetRange(), inputs_[second].surface,
-                        GetTree(second).GetView().GetRange(), GetResolution(), branches)) {
-      continue;
+bool VyrIntersectionSurSur::FindRulings(VyrSurface* first, const VyrPieceTree& inFirst, VyrSurface* second,
+                                        const VyrPieceTree& inSecond, std::vector<VyrSurSurBranch>& branches) const {
+  const VyrGeoRange &onFirst = inFirst.GetView().GetRange(), &onSecond = inSecond.GetView().GetRange();
+  if (VyrFindRulings(first, onFirst, second, onSecond, GetResolution(), branches)) return true;
+  if (!VyrFindRulings(second, onSecond, first, onFirst, GetResolution(), branches)) return false;
+  for (VyrSurSurBranch& branch : branches) {
+    for (VyrTraceNode& node : branch.nodes) {
+      std::swap_ranges(node.x, node.x + 2, node.x + 2);
+      std::swap_ranges(node.dx, node.dx + 2, node.dx + 2);
     }
-    for (VyrSurSurBranch& branch : branches) {
-      for (VyrTraceNode& node : branch.nodes) {
-        if (first == 0) break;
-        std::swap_ranges(node.x, node.x + 2, node.x + 2);
-        std::swap_ranges(node.dx, node.dx + 2, node.dx + 2);
-      }
-    }
-    AddBranches(std::move(branches));
-    return true;
   }
-  return false;
+  return true;
 }
 
 void VyrIntersectionSurSur::AddBranches(std::vector<VyrSurSurBranch> branches) {
@@ -269,12 +318,14 @@ bool VyrIntersectionSurSur::IsClosedCurve() {
 
 // From a place that is interpolated between two nodes to the one on both surfaces that lies beside the point, with its
 // derivatives along the way.
-bool VyrIntersectionSurSur::PutOnCurve(const VyrMathPoint& point, const VyrMathVector& way, VyrTraceNode& at) const {
+bool VyrIntersectionSurSur::PutOnCurve(const VyrGeoView& first, const VyrGeoView& second, const VyrMathPoint& point,
+                                       const VyrMathVector& way, VyrTraceNode& at) const {
   constexpr int kTurns = 10;
   VyrTraceNode node = at;
   VyrGeoJet jets[2];
   for (int turn = 0; turn < kTurns; ++turn) {
-    for (const int i : {0, 1}) VyrEvalTurned(GetTree(i).GetView(), node.x + 2 * i, 1, jets[i]);
+    VyrEvalTurned(first, node.x, 1, jets[0]);
+    VyrEvalTurned(second, node.x + 2, 1, jets[1]);
     const VyrMathVector apart = jets[0].point - jets[1].point;
     const double values[4] = {apart.GetX(), apart.GetY(), apart.GetZ(), (jets[0].point - point) * way};
     double matrix[16], step[4];
@@ -295,7 +346,7 @@ bool VyrIntersectionSurSur::PutOnCurve(const VyrMathPoint& point, const VyrMathV
   if (sines <= VyrMathh2) {
     // Where they touch all along, they stay together.
     VyrTouchGrowth growth;
-    along = VyrGetTouchGrowth(GetTree(0).GetView(), GetTree(1).GetView(), node.x, growth) ? growth.direction[1] : way;
+    along = VyrGetTouchGrowth(first, second, node.x, growth) ? growth.direction[1] : way;
   }
   node.tangent = along.Normalize() > 0 ? along * (along * way > 0 ? 1.0 : -1.0) : way;
   for (const int i : {0, 1}) {
@@ -370,7 +421,7 @@ bool VyrIntersectionSurSur::BeginClosedCurveAt(const VyrMathPoint& place) {
   std::size_t span = 0;
   if (FindNearest(GetTree(0).GetView(), nodes, place, start, span) > GetResolution()) return false;
   VyrMathVector way = nodes[span].tangent + nodes[span + 1].tangent;
-  if (way.Normalize() == 0 || !PutOnCurve(place, way, start)) return false;
+  if (way.Normalize() == 0 || !PutOnCurve(GetTree(0).GetView(), GetTree(1).GetView(), place, way, start)) return false;
   // A node that stands there already is the new start; a corner has two.
   const auto stands = [&](std::size_t i) {
     return i < nodes.size() && nodes[i].point.DistanceTo(start.point) < GetResolution() / 10;
