@@ -1,5 +1,4 @@
 #pragma once
-#include <array>
 #include <map>
 #include <vector>
 
@@ -154,12 +153,10 @@ private:
   void MakePiecesAlongLine(const std::pair<int, int>& faces, std::vector<int> nodes, const Pairs& alongEdges);
   void AddPiece(const std::pair<int, int>& faces, int start, int end, bool isRim);
   void AddSupport(Piece& piece, int operand, const Cell& cell) const;
-  // Where an edge passes a corner closely, both ways round between them are there: the straight one stays. Where an
-  // edge leads through the other operand there, both are one way over its node; true when there are such.
+  // Where an edge passes a corner within the resolution, both ways round between them are there: the straight one
+  // stays. Where an edge leads through the other operand there, both are one way over its node; true when there are
+  // such.
   bool SettleDetours();
-  // Whether three pieces go round a narrow triangle that one operand has for itself: a face of it, or what the other
-  // operand's face meets between three of its faces.
-  bool IsOwnTriangle(const std::array<int, 3>& sides) const;
   // Whether the node lies on an edge whose ends are clear of the other operand's face, on both sides of it.
   bool PassesThrough(int node) const;
   bool ComeOnAll(int node, const Piece& piece);

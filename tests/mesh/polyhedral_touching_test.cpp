@@ -9,6 +9,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
+#include "VyrMathVector2D.h"
 #include "VyrPolyCutOper.h"
 
 namespace {
@@ -213,26 +214,33 @@ TEST_F(PolyhedralCut, ASlitIsPartedOnBothItsSides) {
   }
 }
 
-// As at the corners of a bore that has fewer sides than the pin in it.
-TEST_F(PolyhedralCut, ANarrowTriangularBoreIsCutAndPartedOnAllItsSides) {
+TEST_F(PolyhedralCut, NarrowTrianglesAreCutAndPartedOnAllTheirSides) {
+  struct Tool {
+    const char* like;
+    std::array<VyrMathPoint2D, 3> outline;
+  };
+  const Tool tools[] = {
+      {"gap at a corner of a bore with fewer sides than its pin", {{{0, 0}, {0.05, 0}, {0.03, 0.0024}}}},
+      {"narrower", {{{0, 0}, {0.05, 0}, {0.03, 0.0015}}}},
+      {"shorter", {{{0, 0}, {0.01, 0}, {0.006, 0.0024}}}},
+      {"corner of a pin in the wall of its bore", {{{-1, -4}, {1, -4}, {0, -2.9975}}}}};
   VyrBody* const box = MakePoly(MakeFreeShells(MakeBox(factory_, {-5, -3, 0}, 10, 10, 10)));
   VyrBody* const wall = MakePolySheet({-9, -9, 4}, {18, 0, 0}, {0, 18, 0});
-  for (const auto& [length, width] : {std::pair{0.05, 0.0024}, std::pair{0.05, 0.0015}, std::pair{0.01, 0.0024}}) {
-    SCOPED_TRACE(testing::Message() << length << " by " << width);
+  for (const Tool& tool : tools) {
+    SCOPED_TRACE(tool.like);
     std::vector<VyrMathPoint> points;
     for (const int z : {0, 10}) {
-      for (const auto& [x, y] : {std::pair{0.0, 0.0}, {length, 0.0}, {0.6 * length, width}})
-        points.emplace_back(x, y, z);
+      for (const VyrMathPoint2D& corner : tool.outline) points.emplace_back(corner.GetX(), corner.GetY(), z);
     }
-    VyrBody* const tool =
+    VyrBody* const prism =
         factory_.CreatePolyBody(points, {{0, 1, 2}, {5, 4, 3}, {1, 0, 3, 4}, {2, 1, 4, 5}, {0, 2, 5, 3}});
-    const std::unique_ptr<VyrPolyCutOper> bore(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, box, tool, -1, 1));
-    bore->Run();
-    EXPECT_EQ(FindFaults(bore->GetResult()), "");
-    EXPECT_TRUE(bore->GetResult()->GetDomain(1)->IsClosed());
+    const std::unique_ptr<VyrPolyCutOper> cut(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, box, prism, -1, 1));
+    cut->Run();
+    EXPECT_EQ(FindFaults(cut->GetResult()), "");
+    EXPECT_TRUE(cut->GetResult()->GetDomain(1)->IsClosed());
     for (const auto& [side, height] : {std::pair{1, 6}, std::pair{-1, 4}}) {
       const std::unique_ptr<VyrPolyCutOper> half(
-          VyrCreatePolyTrimShellsTopOper(&factory_, &data_, bore->GetResult(), wall, side, 1));
+          VyrCreatePolyTrimShellsTopOper(&factory_, &data_, cut->GetResult(), wall, side, 1));
       half->Run();
       EXPECT_NEAR(MeasureVolume(half->GetResult()), 100 * height, 0.1);
     }

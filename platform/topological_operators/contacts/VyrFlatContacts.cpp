@@ -728,23 +728,6 @@ bool VyrFlatContacts::ComeOnAll(int node, const Piece& piece) {
   return any;
 }
 
-bool VyrFlatContacts::IsOwnTriangle(const std::array<int, 3>& sides) const {
-  const auto isOnOne = [&](int k, const Piece& piece, const Cell& upper) {
-    return std::ranges::any_of(piece.cells[k], [&](const Cell& cell) { return IsOn(k, cell, upper); });
-  };
-  const auto areApart = [&](int k, const Piece& a, const Piece& b) {
-    return std::ranges::none_of(a.cells[k], [&](const Cell& cell) { return isOnOne(k, b, cell); }) &&
-           std::ranges::none_of(b.cells[k], [&](const Cell& cell) { return isOnOne(k, a, cell); });
-  };
-  const Piece &first = pieces_[sides[0]], &second = pieces_[sides[1]], &third = pieces_[sides[2]];
-  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
-    if (!areApart(k, first, second) || !areApart(k, second, third) || !areApart(k, third, first)) return false;
-    return std::ranges::any_of(GetFacesAround(1 - k, first.cells[1 - k].front()), [&](int face) {
-      return isOnOne(1 - k, second, {2, face}) && isOnOne(1 - k, third, {2, face});
-    });
-  });
-}
-
 bool VyrFlatContacts::SettleDetours() {
   bool isAnyNew = false;
   std::vector<VyrFewList<int>> around(nodes_.size());
@@ -765,8 +748,7 @@ bool VyrFlatContacts::SettleDetours() {
     if (ends[0] == ends[1] || straight == piecesBetween_.end() || isDropped[straight->second]) continue;
     const VyrMathPoint &start = nodes_[ends[0]].point, &end = nodes_[ends[1]].point, &point = nodes_[node].point;
     const VyrMathPoint foot = start + (end - start) * std::clamp(FindRatio(start, end, point), 0.0, 1.0);
-    if (foot.DistanceTo(point) >= VyrContactNodes::kReach * resolution_) continue;
-    if (IsOwnTriangle({around[node][0], around[node][1], straight->second})) continue;
+    if (foot.DistanceTo(point) >= resolution_) continue;
     if (PassesThrough(node)) {
       isAnyNew |= ComeOnAll(node, pieces_[straight->second]);
       continue;
