@@ -128,6 +128,8 @@ private:
 
   // What starts and ends in one corner of joined faces has never left it.
   void UniteEndsInCorners();
+  // Pieces that start and end in one place.
+  void DropPoints();
   bool IsInOrder(const Piece& a, const Piece& b) const;
   void DropSeenInParts();
   void DropFarther();
@@ -190,7 +192,9 @@ private:
   void DropWithinGaps(std::vector<std::vector<int>>& chains) const;
   // A corner of several panels is one place, as wide as their gaps.
   void DropWithinCorners();
-  // In the corner of several panels a short image beside the one that goes on leads nowhere.
+  // Pieces that follow one another end and start beside one corner of the faces.
+  void MeetBesideCorners();
+  // A short image beside the one that goes on leads nowhere, and one that runs beside it is the same.
   void DropStumps();
   // A wire that leaves the faces over the gap of a joint does so past the end of that: its image ends at the corner
   // there.

@@ -64,6 +64,36 @@ TEST_F(Projections, HaveOneImageAlongAnEdgeOfTriangles) {
   }
 }
 
+// Passing it by less than the resolution the wire leaves no length on a face between, cuts off its corner, or runs
+// along two faces at once.
+TEST_F(Projections, PassTheTopOfATentInOnePiece) {
+  const struct {
+    std::vector<double> corners;  // of its triangles, in degrees
+    double way, beside;
+  } cases[] = {{{31, 71, 141, 207, 265, 302}, 3, 0.0006},
+               {{33, 62, 135, 206, 241, 315}, 33, 0.0008},
+               {{19, 85, 149, 180, 268, 303}, 251, 0.0003},
+               {{22, 99, 200, 308}, 335, 0.0009}};
+  const auto turn = [](double degrees) {
+    return VyrMathVector(std::cos(degrees * kPi / 180), std::sin(degrees * kPi / 180), 0);
+  };
+  for (const auto& it : cases) {
+    std::vector<VyrMathPoint> points{{0, 0, 2}};
+    std::vector<std::vector<int>> faces;
+    const int count = static_cast<int>(it.corners.size());
+    for (int i = 0; i < count; ++i) {
+      points.push_back(VyrMathPoint() + turn(it.corners[i]) * 10);
+      faces.push_back({0, i + 1, (i + 1) % count + 1});
+    }
+    VyrBody* const tent = Keep(factory_->CreatePolyBody(points, faces));
+    const VyrMathPoint middle = VyrMathPoint(0, 0, 9) + turn(it.way + 90) * it.beside;
+    VyrBody* const wire = Keep(MakePolyline(*factory_, {middle - turn(it.way) * 20, middle + turn(it.way) * 20}));
+    const VyrBody* const image = Project(wire, tent, kDown);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->GetNbDomains(), 1) << it.way;
+  }
+}
+
 // The wire turns back 0.08 beyond the rim, along which the lid lies a little beside the wall.
 TEST_F(Projections, DoNotFollowTheRimWhereTheyLeaveALid) {
   PatchBody pin(*factory_);

@@ -112,10 +112,10 @@ void VyrWireImages::FindPieces() {
   for (int step = 0; step < static_cast<int>(steps_.size()); ++step) FindImages(step);
   UniteEndsInCorners();
   // Places may have turned out to be one since.
-  std::erase_if(pieces_, [this](Piece& piece) {
+  for (Piece& piece : pieces_) {
     for (int& node : piece.nodes) node = nodes_.GetMain(node);
-    return piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], GetPoint(piece, 0.5));
-  });
+  }
+  DropPoints();
   std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
   DropSeenInParts();
   DropWithinGaps();
@@ -132,6 +132,7 @@ void VyrWireImages::FindPieces() {
     DropWithinCorners();
     FindLosses();
   } else {
+    MeetBesideCorners();
     DropStumps();
     EndAtCorners();
   }
@@ -565,6 +566,12 @@ void VyrWireImages::UniteEndsInCorners() {
       nodes_.UniteFar(piece.nodes[0], piece.nodes[1]);
     }
   }
+}
+
+void VyrWireImages::DropPoints() {
+  std::erase_if(pieces_, [this](const Piece& piece) {
+    return piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], GetPoint(piece, 0.5));
+  });
 }
 
 bool VyrWireImages::IsInOrder(const Piece& a, const Piece& b) const {

@@ -762,26 +762,60 @@ void VyrWireImages::DropWithinCorners() {
   }
 }
 
+// What lies between may be too short for an image.
+void VyrWireImages::MeetBesideCorners() {
+  const double reach = GetWidestReach();
+  const auto isNear = [&](const VyrMathPoint& a, const VyrMathPoint& b) { return a.DistanceTo(b) < reach; };
+  for (std::size_t i = 1; i < pieces_.size(); ++i) {
+    const Piece& piece = pieces_[i - 1];
+    Piece& next = pieces_[i];
+    const int from = piece.nodes[1], to = next.nodes[0];
+    if (from == to || piece.step != next.step || !isNear(nodes_[from].point, nodes_[to].point) ||
+        !isNear(GetSourcePoint(piece.step, piece.to), GetSourcePoint(next.step, next.from))) {
+      continue;
+    }
+    const VyrContactSide &end = nodes_[from].sides[1], &start = nodes_[to].sides[1];
+    if (end.GetCell()->GetDimension() == 2 || start.GetCell()->GetDimension() == 2) continue;
+    const auto corner = VyrFindCommonPlace({end.GetCell(), start.GetCell()}, nodes_[from].point, reach);
+    if (!corner || !corner->vertex) continue;
+    const int kept = start.vertex ? to : from, other = start.vertex ? from : to;
+    nodes_.Join(kept, 1, *corner);
+    for (Piece& one : pieces_) std::ranges::replace(one.nodes, other, kept);
+  }
+  DropPoints();
+}
+
 void VyrWireImages::DropStumps() {
-  if (!tree_->GetGaps().Size()) return;
   const double reach = GetWidestReach();
   const auto getChord = [this](const Piece& piece) { return GetPoint(piece, 0).DistanceTo(GetPoint(piece, 1)); };
-  std::vector<int> ends(nodes_.Size());
-  for (const Piece& piece : pieces_) {
-    for (const int node : piece.nodes) ++ends[node];
+  std::vector<std::vector<int>> meeting(nodes_.Size());
+  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
+    for (const int node : pieces_[i].nodes) meeting[node].push_back(i);
   }
-  const auto isStump = [&](const Piece& piece, int end) {
-    return ends[piece.nodes[1 - end]] == 1 && std::ranges::any_of(pieces_, [&](const Piece& other) {
-             return other.nodes[end] == piece.nodes[end] && getChord(other) > getChord(piece);
+  const auto isBeside = [&](const Piece& piece, const Piece& other) {
+    const auto [low, high] = std::minmax(other.start, other.end);
+    return other.step == piece.step && std::ranges::all_of(std::array{0.0, 0.5, 1.0}, [&](double ratio) {
+             const VyrMathPoint point = GetPoint(piece, ratio);
+             const double foot = VyrFindNearest(*other.curve, point, low, high);
+             return other.curve->EvalPoint({foot, other.curve}).DistanceTo(point) < 2 * resolution_;
            });
   };
-  for (std::size_t i = pieces_.size(); i-- > 0;) {
-    const Piece& piece = pieces_[i];
-    if (getChord(piece) <= reach && (isStump(piece, 0) || isStump(piece, 1))) {
-      for (const int node : piece.nodes) --ends[node];
-      pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
-    }
+  const auto isStump = [&](int number, int end) {
+    const Piece& piece = pieces_[number];
+    return std::ranges::any_of(meeting[piece.nodes[end]], [&](int i) {
+      const Piece& other = pieces_[i];
+      if (i == number || other.nodes[end] != piece.nodes[end] || getChord(other) < getChord(piece)) return false;
+      const bool isLoose = meeting[piece.nodes[1 - end]].size() == 1;
+      return (isLoose && getChord(piece) <= reach) ||
+             ((isLoose || other.nodes[1 - end] == piece.nodes[1 - end]) && isBeside(piece, other));
+    });
+  };
+  for (int i = static_cast<int>(pieces_.size()); i-- > 0;) {
+    if (!isStump(i, 0) && !isStump(i, 1)) continue;
+    for (const int node : pieces_[i].nodes) std::erase(meeting[node], i);
+    pieces_[i].nodes[0] = -1;
   }
+  std::erase_if(pieces_, [](const Piece& piece) { return piece.nodes[0] < 0; });
 }
 
 VyrVertex* VyrWireImages::FindCornerLeft(const Piece& piece, int end, VyrEdge& joint) const {
