@@ -86,6 +86,11 @@ private:
   // Of a pack with a face that coincides. Mostly all do. Where bodies nearly lie in each other, and in the gaps of
   // joints, no edge may part such a face from others that lie clear of the reference: these tell the side.
   short FindSideBesideCommon(const std::function<bool(const VyrCell*)>& isInPack) const;
+  bool CrossesAtRim(VyrFace* face, VyrFace* other) const;
+  // Of faces that cross the reference at the cut and are too narrow to get clear of it: by what is behind them. 0 where
+  // that lies on the reference, too.
+  short FindSideBehindStrips(const std::vector<Look>& strips,
+                             const std::function<bool(const VyrCell*)>& isInPack) const;
   // In one of the reference, not only on an edge.
   bool LiesInFace(VyrEdge* edge) const;
   // Of a pack beside closed shells, by a place that is clear of them; 10 when there are none.

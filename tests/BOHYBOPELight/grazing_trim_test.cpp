@@ -749,3 +749,31 @@ TEST_F(PushedPins, StandBesideEachOther) {
   };
   EXPECT_EQ(build(5e-6)->GetNbCells(2), build(0)->GetNbCells(2));
 }
+
+// The section passes their poles, and may run so near to a seam that what is between has no width.
+TEST_F(GrazingTrims, UniteBallsOfOneSizeAHairsBreadthApart) {
+  for (const VyrMathVector& aside : {VyrMathVector(-0.002, -0.005, 0), VyrMathVector(0, -0.004, 0)}) {
+    SCOPED_TRACE(aside.GetX());
+    const auto makeBall = [&](const VyrMathPoint& centre) {
+      return Keep(MakeFreeShells(MakeSphere(*factory_, AxisAt(centre, kX, kY), 7)));
+    };
+    VyrBody *const ball = makeBall({0, 0, 0}), *const other = makeBall(VyrMathPoint() + aside);
+    const double volume = 4 / 3.0 * kPi * 7 * 7 * 7, crescent = kPi * 7 * 7 * aside.Norm();
+    EXPECT_NEAR(MeasureVolume(Trim(ball, other, 1, 1)), volume + crescent, crescent / 100);
+    EXPECT_NEAR(MeasureVolume(Trim(ball, other, -1, -1)), volume - crescent, crescent / 100);
+  }
+}
+
+// Cup and ball leave a gap that has no width where the plane crosses it: their corners there are two all the same.
+TEST_F(GrazingTrims, PartABallThatSitsAskewInItsCup) {
+  const auto makeBall = [&](const VyrMathPoint& centre) {
+    return Keep(MakeFreeShells(MakeSphere(*factory_, AxisAt(centre, kX, kY), 4)));
+  };
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-20, -20, -10}, 40, 40, 10)));
+  VyrBody* const both = Trim(Trim(block, makeBall({-0.003, 0, -0.001}), 1, -1), makeBall({0, 0, 0}), 1, 1);
+  VyrBody* const low = Trim(both, Keep(MakeSheet(*factory_, {-60, -60, -0.003}, kX * 120, kY * 120)), 1, -1);
+  VyrBody* const wall = Keep(MakeSheet(*factory_, {0, -60, -60}, kY * 120, kZ * 120));
+  for (const int side : {-1, 1}) {
+    EXPECT_NEAR(MeasureVolume(Trim(low, wall, side, -1)), 20 * 40 * 9.997, 0.5);
+  }
+}

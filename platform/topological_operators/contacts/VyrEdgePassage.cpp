@@ -24,15 +24,21 @@ constexpr double kRoundingOfSine = 1e-12;
 // Shares of the resolution: an edge is about to leave the surface, and is clear of it.
 constexpr double kLeaving = 0.8, kClear = 1.5;
 
+// Balls do so along a circle, however flat the angle is.
+bool CrossExactly(const VyrCanonicalShape& a, const VyrCanonicalShape& b, double resolution) {
+  const bool areBalls = a.kind == VyrCanonicalShape::Sphere && b.kind == VyrCanonicalShape::Sphere;
+  return areBalls ? !VyrFindExactSections(a, b, resolution).curves.empty() : VyrFindLongEllipse(a, b).has_value();
+}
+
 // How deep an edge dips into a surface that it only touches, in resolutions. A face beside it may cut the surface
 // exactly, on both sides of the lowest line: then the edge crosses it there, too.
-double FindDepthOfTouch(const VyrListPtrVyrFace& beside, const VyrSurface& surface) {
+double FindDepthOfTouch(const VyrListPtrVyrFace& beside, const VyrSurface& surface, double resolution) {
   constexpr double kRounding = 1e-5;
   const VyrCanonicalShape shape = VyrGetCanonicalShape(&surface);
-  for (const VyrFace* const face : beside) {
-    if (VyrFindLongEllipse(VyrGetCanonicalShape(face->GetSurface()), shape)) return kRounding;
-  }
-  return kVyrTouching;
+  const auto crosses = [&](const VyrFace* face) {
+    return CrossExactly(VyrGetCanonicalShape(face->GetSurface()), shape, resolution);
+  };
+  return std::ranges::any_of(beside, crosses) ? kRounding : kVyrTouching;
 }
 
 // All of a face, as far as its border and a place inside tell: two copies of a round side may cross far off.
@@ -149,7 +155,7 @@ VyrEdgePassage::Sample VyrEdgePassage::FindZero(Sample low, Sample high, double 
 
 std::vector<double> VyrEdgePassage::FindPlaces(double from, double to) const {
   std::vector<double> places;
-  const double touching = FindDepthOfTouch(beside_, *surface_) * resolution_;
+  const double touching = FindDepthOfTouch(beside_, *surface_, resolution_) * resolution_;
   const auto add = [&](const Sample& sample) {
     if (sample.distance <= resolution_) places.push_back(sample.at);
   };

@@ -128,16 +128,19 @@ VyrPackSide::Place VyrPackSide::Find(const std::function<bool(const VyrCell*)>& 
 }
 
 short VyrPackSide::FindSideBesideCommon(const std::function<bool(const VyrCell*)>& isInPack) const {
-  std::vector<Look> apart;
+  std::vector<Look> apart, narrow;
   VyrTagSet seen;
   for (VyrCell* const barrier : barriers_) {
     if (barrier->GetDimension() != 1) continue;
     for (const Look& look : LookAt(static_cast<VyrEdge*>(barrier), isInPack)) {
       if (seen.Contains(look.face->GetTag())) continue;
       seen.Insert(look.face->GetTag());
-      if (!FindConfusedFace(look.face)) apart.push_back(look);
+      VyrFace* const common = FindConfusedFace(look.face);
+      if (!common) apart.push_back(look);
+      if (common && CrossesAtRim(look.face, common)) narrow.push_back(look);
     }
   }
+  if (apart.empty() && !narrow.empty()) return FindSideBehindStrips(narrow, isInPack);
   if (const short side = FindSideOfClosedShells(apart); side != VyrSideUnknown) return side;
   short told = 0;
   for (const Look& look : apart) {
@@ -279,6 +282,32 @@ VyrFace* VyrPackSide::FindConfusedFace(VyrFace* face, short* sense) const {
     return other;
   }
   return nullptr;
+}
+
+bool VyrPackSide::CrossesAtRim(VyrFace* face, VyrFace* other) const {
+  VyrListPtrVyrCell rim, faces;
+  FindReferencesAtRim(face, rim, faces);
+  return CrossAtRim(face, rim, other);
+}
+
+short VyrPackSide::FindSideBehindStrips(const std::vector<Look>& strips,
+                                        const std::function<bool(const VyrCell*)>& isInPack) const {
+  constexpr double kBeside = 2;  // in resolutions: what lies on the reference is nearer
+  VyrListPtrVyrShell shells;
+  VyrListPtrVyrCell behind;
+  const auto isStrip = [&](const VyrCell* face) { return std::ranges::count(strips, face, &Look::face) > 0; };
+  for (const Look& strip : strips) {
+    AddClosedShells(strip, shells);
+    VyrListPtrVyrCell edges, faces;
+    strip.face->GetAllCells(edges, 1);
+    for (VyrCell* const edge : edges) edge->GetBoundedCells(shell_, faces);
+    for (VyrCell* const face : faces) {
+      if (isInPack(face) && !isStrip(face)) behind.AppendIfAbsent(face);
+    }
+  }
+  const short side =
+      shells.Size() && behind.Size() ? FindAgainst(VyrMatterLocator(shells), behind, kBeside) : VyrSideUnknown;
+  return side == VyrSideUnknown ? 0 : side;
 }
 
 void VyrPackSide::FindReferencesAtRim(const VyrFace* face, VyrListPtrVyrCell& rim, VyrListPtrVyrCell& faces) const {
