@@ -424,7 +424,7 @@ void VyrSurfaceCrossings::AddPieceOf(const Branch& branch, Stop& start, Stop& en
       // No corner is in two places.
       const auto isElsewhere = [&](int node) { return nodes_.GetMain(node) != nodes_.GetMain(stop->node); };
       if (side.vertex && std::ranges::any_of(nodes_.FindOn(k, side.vertex), isElsewhere)) side.vertex = nullptr;
-      nodes_[stop->node].sides[k].Join(side);
+      nodes_.Join(stop->node, k, side);
     }
   }
   piece.nodes[0] = start.node;
