@@ -318,6 +318,27 @@ TEST_F(JoinOfSolids, WallsWithGapsPartSolids) {
   }
 }
 
+// The sides of three bricks, each a sheet that has moved its own way. Along the edge where they meet six of them run
+// together, partly, and fit in many ways.
+TEST_F(JoinOfSolids, BricksOfSlippedSheetsStayWhole) {
+  const std::pair<VyrMathPoint, VyrMathVector> bricks[] = {
+      {{0, 0, 0}, {20, 20, 5}}, {{10, -5, 5}, {10, 15, 5}}, {{20, 5, 0}, {10, 10, 5}}};
+  for (const double way : {1, 5, 7, 10, 16}) {
+    SCOPED_TRACE(way);
+    VyrListPtrVyrBody sheets;
+    for (const auto& [corner, size] : bricks) {
+      VyrBody* const brick = Keep(MakeBox(*factory_, corner, size.GetX(), size.GetY(), size.GetZ()));
+      sheets.Append(TakeApartAndSlip(brick, 0.002, way, corner.GetX()));
+    }
+    const std::unique_ptr<VyrHybAssemble> join =
+        MakeJoin(sheets, 0.01, [](VyrHybAssemble& one) { one.SetVolumeCreationMode(1); });
+    join->Run();
+    const VyrBody* const joined = Keep(join->GetResult());
+    EXPECT_EQ(joined->GetNbCells(3), 3);
+    EXPECT_NEAR(MeasureVolume(joined), 3250, 3);
+  }
+}
+
 // In a corner where eight of them meet, merges may leave several vertices.
 TEST_F(JoinOfSolids, StacksOfSlippedBricksStayWhole) {
   constexpr double kSlip = 0.004;

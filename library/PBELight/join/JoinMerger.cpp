@@ -367,14 +367,22 @@ void JoinMerger::MergeEdges() {
 }
 
 bool JoinMerger::MergeWalls() {
-  const auto isFree = [](const auto& edge) { return !edge->IsRemoved() && edge->GetFaceBorders().size() == 1; };
-  if (std::ranges::none_of(cells_.GetEdges(), isFree)) return false;
+  // Faces that fit exactly have been paired for good.
+  const auto isUnsure = [this](const VyrHybNewEdge* edge) {
+    return edge->GetFaceBorders().size() == 1 || edge->GetGap() > cells_.GetResolution();
+  };
+  if (std::ranges::none_of(cells_.GetEdges(),
+                           [&](const auto& edge) { return !edge->IsRemoved() && isUnsure(edge.get()); })) {
+    return false;
+  }
   VyrHybMergeFilters& filter = merges_.GetOrCreateMergeFilter(1, join_.GetMergeInternalEdges() == 1 ? 0 : 1);
   filter.SetNonManifoldAllowed(2);
   merges_.ForgetAttempts();
   VyrHybPotentialMerge::List list;
   IdentifyPotentialMerges(filter, list, 0);
-  const bool areThere = std::ranges::any_of(list, [](const auto& merge) { return merge->GetNbSharedEdges() == 1; });
+  const bool areThere = std::ranges::any_of(list, [&](const auto& merge) {
+    return merge->GetNbSharedEdges() > 0 && (isUnsure(merge->GetEdge(1)) || isUnsure(merge->GetEdge(2)));
+  });
   merges_.ForgetAttempts();
   if (areThere) MergeEdgesWithTol(filter, 0);
   filter.SetNonManifoldAllowed(join_.GetNonManifoldAllowed_InternalValue());

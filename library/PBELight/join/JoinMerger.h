@@ -18,8 +18,8 @@ public:
 
   void MergeVertices(VyrHybMergeFilters& filter);
   void MergeEdges();
-  // Where walls between solids have left free edges beside joined ones, all that run together become one. Answers
-  // whether there were some.
+  // Where walls of solids meet with gaps, pairs may leave an edge free or mix up the solids: all that run together
+  // become one edge. Answers whether there were some.
   bool MergeWalls();
   void Regularize();
   void CollapseShortEdges();
