@@ -25,6 +25,8 @@ public:
 
   void AddEdge(VyrEdge* edge);
   bool ContainsEdge(const VyrEdge* edge) const { return edge && edges_.Locate(edge) != 0; }
+  // Also within the tolerance, and at edges inside the shells of the inputs.
+  static constexpr short kEverywhere = 3;
   void SetNonManifoldAllowed(short allowed) { nonManifoldAllowed_ = allowed; }
 
   double GetMergeTolerance() const { return mergeTolerance_; }

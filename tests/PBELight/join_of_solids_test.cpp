@@ -312,9 +312,19 @@ TEST_F(JoinOfSolids, WallsWithGapsPartSolids) {
       const VyrMathPoint corner = VyrMathO + along * (i % 12 / 4) + u * (i / 2 % 2) + v * (i % 2) + slip * kSlip;
       sheets.Append(Keep(i % 5 ? MakeSheet(*factory_, corner, u, v) : MakeSheet(*factory_, corner, v, u)));
     }
-    const VyrBody* const joined = Join(sheets, 0.01, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
-    EXPECT_EQ(joined->GetNbCells(3), solids);
-    EXPECT_EQ(joined->GetNbCells(2), sheets.Size());
+    const int count = sheets.Size();
+    const auto makeSolids = [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); };
+    for (const bool inSteps : {false, true}) {
+      SCOPED_TRACE(inSteps ? "some joined before" : "all at once");
+      if (inSteps) {
+        VyrListPtrVyrBody groups[2];
+        for (int i = 1; i <= count; ++i) groups[i % 2].Append(sheets[i]);
+        sheets = {Join(groups[0], 0.01), Join(groups[1], 0.01)};
+      }
+      const VyrBody* const joined = Join(sheets, 0.01, makeSolids);
+      EXPECT_EQ(joined->GetNbCells(3), solids);
+      EXPECT_EQ(joined->GetNbCells(2), count);
+    }
   }
 }
 

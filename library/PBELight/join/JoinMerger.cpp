@@ -376,7 +376,7 @@ bool JoinMerger::MergeWalls() {
     return false;
   }
   VyrHybMergeFilters& filter = merges_.GetOrCreateMergeFilter(1, join_.GetMergeInternalEdges() == 1 ? 0 : 1);
-  filter.SetNonManifoldAllowed(2);
+  filter.SetNonManifoldAllowed(VyrHybMergeFilters::kEverywhere);
   merges_.ForgetAttempts();
   VyrHybPotentialMerge::List list;
   IdentifyPotentialMerges(filter, list, 0);

@@ -245,7 +245,9 @@ std::vector<int> JoinTouches::FindMatter(const std::vector<Place>& places) const
   for (const auto& edge : cells_.GetEdges()) {
     if (edge->IsRemoved() || touching.contains(edge.get())) continue;
     const VyrHybNewEdge::Borders& borders = edge->GetFaceBorders();
-    if (borders.size() % 2 == 1) doubtful.push_back(borders[0]->GetFace()->GetTag());
+    if (borders.size() % 2 == 1) {
+      for (const VyrHybNewFaceBounding* border : borders) doubtful.push_back(border->GetFace()->GetTag());
+    }
     if (borders.size() != 2 || borders[0]->GetFace() == borders[1]->GetFace()) continue;
     join(borders[0]->GetFace()->GetTag(), borders[0]->GetSide(), borders[1]->GetFace()->GetTag(),
          borders[1]->GetSide());

@@ -72,7 +72,8 @@ bool VyrHybJoinMergeFilter::RefusesMore(VyrHybNewEdge* first, VyrHybNewEdge* sec
   if (merges.ObjectionForMerge(first, second) || merges.BelongToDisassembledEdges(first, second)) return true;
   if (moreTest_ != 1) return false;
   if (!AcceptsEdge(first) || !AcceptsEdge(second) || AreApart(first, second, tolerance)) return true;
-  return severalFaces && (HasDegenerate(first, second) || first->SharesBaseShellWith(second));
+  return severalFaces &&
+         (HasDegenerate(first, second) || (nonManifoldAllowed_ != kEverywhere && first->SharesBaseShellWith(second)));
 }
 
 bool VyrHybJoinMergeFilter::AcceptsEdge(VyrHybNewEdge* edge) {
@@ -81,6 +82,7 @@ bool VyrHybJoinMergeFilter::AcceptsEdge(VyrHybNewEdge* edge) {
   if (edge->IsExcludedFromLocalJoin() || edge->GetFaceBorders().empty()) return false;
   if (edge->GetFaceBorders().size() == 1) return true;
   if (nonManifoldAllowed_ < (sameAsReferenceTolerance_ ? 1 : 2)) return false;
+  if (nonManifoldAllowed_ == kEverywhere) return true;
   if (!edge->GetCells().GetMerges().MergesEdgesWithGap() && edge->GetGap() > referenceTolerance_) return false;
   if (!edge->IsInitialEdge()) return edge->IsShared();
   return edge->IsInitialBorder() || edge->IsTwiceInLoop();
