@@ -328,6 +328,19 @@ TEST_F(JoinOfSolids, WallsWithGapsPartSolids) {
   }
 }
 
+// Exactly, or with a gap, in which there is no solid.
+TEST_F(JoinOfSolids, AWallThatIsThereTwiceBoundsOneSolid) {
+  for (const double gap : {0.0, 0.004}) {
+    SCOPED_TRACE(gap);
+    VyrListPtrVyrBody sheets = TakeApart(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
+    sheets.Append(Keep(MakeSheet(*factory_, {0, 0, 10 + gap}, {10, 0, 0}, {0, 10, 0})));
+    const VyrBody* const joined = Join(sheets, 0.01, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+    EXPECT_EQ(joined->GetNbCells(3), 1);
+    EXPECT_EQ(joined->GetNbCells(2), 6);
+    EXPECT_NEAR(MeasureVolume(joined), 1000, 1);
+  }
+}
+
 // The sides of three bricks, each a sheet that has moved its own way. Along the edge where they meet six of them run
 // together, partly, and fit in many ways.
 TEST_F(JoinOfSolids, BricksOfSlippedSheetsStayWhole) {

@@ -224,6 +224,18 @@ void VyrHybNewAssembleShell::CreateVolumesFromClosedShells() {
     lump->Run();
     VyrBody* const solid = lump->GetResult();
     if (!solid) continue;
+    // Of a wall that is there twice one is enough.
+    if (GetReport() && solid->GetNbCells(2) < body->GetNbCells(2)) {
+      VyrListPtrVyrGeometry lost;
+      for (const int dimension : {1, 2}) {
+        VyrListPtrVyrCell cells;
+        body->GetAllCells(cells, dimension);
+        for (VyrCell* const cell : cells) {
+          if (!cell->IsIn(solid)) lost.Append(cell);
+        }
+      }
+      GetReport()->ReportDeletion(lost);
+    }
     GetFactory()->Remove(body);
     body = solid;
   }

@@ -10,6 +10,7 @@
 #include "VyrCellGroups.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
 #include "VyrLump.h"
@@ -81,6 +82,25 @@ private:
   const Faces& faces_;
   VyrObjectTable<std::vector<int>> around_;
 };
+
+// Each face lies on others, apart by no more than the gaps of their edges: they are one wall that is there twice.
+bool EnclosesNothing(const Faces& faces) {
+  double gap = 0;
+  for (const VyrMatterLocator::Skin& own : faces) gap = std::max(gap, VyrFaceBorder::Get(own.face)->GetGap());
+  const double resolution = faces.front().face->GetTolerance().GetResolution();
+  if (gap <= resolution) return false;  // how they look tells it
+  const VyrMatterLocator locator(faces);
+  return std::ranges::all_of(faces, [&](const VyrMatterLocator::Skin& own) {
+    VyrSurParam at;
+    return own.face->GetInnerParam(at) &&
+           locator.IsNearSkin(own.face->GetSurface()->EvalPoint(at), gap + resolution, own.face);
+  });
+}
+
+int LookFromAfar(const Faces& faces) {
+  const int look = VyrMatterLocator(faces).TryToLookFromAfar();
+  return look != 0 && EnclosesNothing(faces) ? 0 : look;
+}
 
 // Two that are left of more at an edge may look opposite ways.
 void FitSenses(Faces& faces) {
@@ -155,7 +175,7 @@ std::vector<VyrTopLumpFromShells::Skin> VyrTopLumpFromShells::GetSkins(const Vyr
   shell->GetAllCells(edges, 1);
   const auto isBetweenTwo = [&](const VyrCell* edge) { return edge->GetNbBoundedCells(shell) <= 2; };
   if (std::all_of(edges.begin(), edges.end(), isBetweenTwo)) {
-    const int outside = shell->IsClosed() ? VyrMatterLocator(faces).TryToLookFromAfar() : 0;
+    const int outside = shell->IsClosed() ? LookFromAfar(faces) : 0;
     if (outside == 0) return {};  // open, or sheets that lie on one another
     VyrMathBox box;
     shell->GetBoundingBox(box);
@@ -188,7 +208,7 @@ std::vector<VyrTopLumpFromShells::Skin> VyrTopLumpFromShells::GetSkinsBetweenReg
     }
     // The normals look into the region: those of the one around all look outwards. Between faces that lie on each other
     // there is none.
-    skin.look = VyrMatterLocator(skin.faces).TryToLookFromAfar();
+    skin.look = LookFromAfar(skin.faces);
   }
   // Matter and void take turns where no wall parts two solids. A void may touch what is around the shell.
   if (FacesAround(closed).AreEven()) DropVoids(skins);
