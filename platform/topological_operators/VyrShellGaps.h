@@ -24,6 +24,9 @@ bool VyrIsArcInGaps(const VyrListPtrVyrEdge& gaps, const VyrMathPoint& centre, c
                     const VyrMathPoint& to);
 // The edges of a face in whose gaps a place lies.
 VyrListPtrVyrEdge VyrFindGapsBeside(const VyrFace* face, const VyrMathPoint& place);
+// The place of a curve that lies nearest to a point, seen along a direction if there is one.
+VyrCrvParam VyrFindNearestSeen(const VyrEdgeCurve& curve, const VyrCrvLimits& limits, const VyrMathPoint& point,
+                               const VyrMathDirection* direction);
 // Where a point comes down in the gap of a joined edge, along a direction or square to its faces: on neither of them.
 struct VyrPlaceInGap {
   VyrCrvParam onEdge;

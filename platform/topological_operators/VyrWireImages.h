@@ -118,6 +118,9 @@ private:
   void FindImages(int step, const Target& target);
   void AddOwnTracks(const Step& step, VyrSurface* surface, std::vector<Track>& tracks) const;
   void AddProjections(int step, const Target& target, std::vector<Track>& tracks);
+  // The place of the wire that a place of its image stands for. Along a direction it is exact: on a long wire the pairs
+  // of a track lie far apart.
+  double FindOnSource(int step, const Track& track, double onImage) const;
   void AddPoint(int step, VyrFace* face, const VyrSurParam& at, double distance);
   // By the border of the face.
   void CutTrack(int step, VyrFace* face, Track& track);
@@ -164,6 +167,8 @@ private:
   bool GoOnToCorner(Piece& piece, int end, VyrEdge& gap);
   // Those over which a part of an edge of the wire lies, whose length is given.
   VyrListPtrVyrEdge FindGapsUnder(int step, double length) const;
+  // Where an edge of the wire passes a place of a joint, which may be far shorter than that edge.
+  double FindPlaceOver(const VyrEdge& joint, double ratio, int step) const;
   double GetChord(int step) const;
   void FollowGap(VyrEdge& gap, int step, double from, double to, std::vector<Piece>& found);
   // Images of a wire that crosses a gap end on both sides of it, or in it.

@@ -8,7 +8,10 @@
 #include "VyrCylinder.h"
 #include "VyrHybAssemble.h"
 #include "VyrHybProject.h"
+#include "VyrMathConstants.h"
+#include "VyrNurbsCurve.h"
 #include "VyrPlane.h"
+#include "VyrPrismBasic.h"
 #include "VyrRemoveFacesInShell.h"
 
 namespace {
@@ -30,6 +33,42 @@ TEST_F(Projections, StayWholeAcrossTheGapOfJoinedSheets) {
     const VyrBody* const point = Project(Keep(MakePointBody(*factory_, {10.025, 5, 5})), joined, direction);
     ASSERT_TRUE(point);
     EXPECT_EQ(point->GetNbDomains(), 1);
+  }
+}
+
+// No sheet has an image of it, and one of the joints is far shorter than the line.
+TEST_F(Projections, FollowAllJointsUnderALongLine) {
+  constexpr double kGap = 0.02, kFar = 500;
+  VyrListPtrVyrBody sheets;
+  for (const auto& [low, high] : {std::pair(0, 20), {20, 22}, {22, 40}}) {
+    for (const double x : {0.0, 20 + kGap}) {
+      sheets.Append(Keep(MakeSheet(*factory_, VyrMathPoint(x, low, 0), kX * 20, kY * (high - low))));
+    }
+  }
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{20 + kGap / 2, -kFar, 5}, {20 + kGap / 2, kFar, 5}}));
+  const VyrBody* const result = Project(line, Join(sheets), kDown);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(result), 40, 0.01);
+}
+
+// The sheets are extruded, and the circle comes to their joint at a flat angle: its images end there far apart.
+TEST_F(Projections, CrossATightJointInOneWire) {
+  constexpr double kGap = 0.0006, kRadius = 370;
+  VyrListPtrVyrBody sheets;
+  for (const auto& [low, high] : {std::pair(0.0, 20.0), {20 + kGap, 60.0}}) {
+    VyrCurve* const profile =
+        factory_->CreateNurbsCurve(2, {0, 1}, {3, 3}, {{0, low, 0}, {50, low, 15}, {100, low, 0}});
+    VyrPrismBasic prism(factory_, NewData(), Keep(MakeWireBody(*factory_, {profile})), kY, 0, high - low);
+    prism.SetSurfacicResult(0);
+    prism.Run();
+    sheets.Append(Keep(prism.GetResult()));
+  }
+  VyrBody* const panel = Join(sheets);
+  for (const double over : {2.5, 3.0}) {
+    const VyrMathAxis axis({50, 20 + kGap + over - kRadius, 500}, kX, kY, kZ);
+    VyrBody* const circle = Keep(MakeArcs(*factory_, axis, kRadius, 0.5, 0.5 + Vyr2PI));
+    EXPECT_EQ(Project(circle, panel, kDown)->GetNbDomains(), 1) << over;
   }
 }
 

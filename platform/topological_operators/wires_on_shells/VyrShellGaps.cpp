@@ -158,12 +158,10 @@ const VyrVertex* FindEnd(const VyrEdge& edge, const VyrCrvParam& at) {
 
 }  // namespace
 
-std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMathPoint& point,
-                                               const VyrMathDirection* direction) {
-  const VyrEdgeCurve& curve = *edge.GetCurve();
-  const VyrCrvLimits limits = edge.GetLimits();
+VyrCrvParam VyrFindNearestSeen(const VyrEdgeCurve& curve, const VyrCrvLimits& limits, const VyrMathPoint& point,
+                               const VyrMathDirection* direction) {
   VyrCurveEvaluator evaluate = VyrGetEvaluator(curve);
-  if (direction) {  // seen along it
+  if (direction) {
     const VyrMathVector way = *direction;
     evaluate = [whole = evaluate, way, point](double t, int order, VyrCrvEvalLocal& at) {
       whole(t, order, at);
@@ -172,7 +170,13 @@ std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMat
     };
   }
   const std::vector<double> knots = VyrGetKnots(curve, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
-  const VyrCrvParam at(VyrFindNearest(evaluate, point, knots), &curve);
+  return {VyrFindNearest(evaluate, point, knots), &curve};
+}
+
+std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMathPoint& point,
+                                               const VyrMathDirection* direction) {
+  const VyrEdgeCurve& curve = *edge.GetCurve();
+  const VyrCrvParam at = VyrFindNearestSeen(curve, edge.GetLimits(), point, direction);
   const VyrMathVector way = point - curve.EvalPoint(at);
   const double resolution = edge.GetTolerance().GetResolution(), reach = curve.GetGap() + resolution;
   double beside = 0;

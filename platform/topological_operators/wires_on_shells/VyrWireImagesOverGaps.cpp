@@ -353,6 +353,16 @@ double VyrWireImages::GetChord(int step) const {
   return GetSourcePoint(step, steps_[step].start).DistanceTo(GetSourcePoint(step, steps_[step].end));
 }
 
+double VyrWireImages::FindPlaceOver(const VyrEdge& joint, double ratio, int step) const {
+  const VyrEdgeCurve& source = *steps_[step].edge->GetCurve();
+  const auto [low, high] = std::minmax(steps_[step].start, steps_[step].end);
+  VyrCrvParam at;
+  at.SetParam(ratio, joint.GetLimits());
+  return VyrFindNearestSeen(source, {{low, &source}, {high, &source}}, joint.GetCurve()->EvalPoint(at),
+                            direction_ ? &*direction_ : nullptr)
+      .GetParam();
+}
+
 VyrListPtrVyrEdge VyrWireImages::FindGapsUnder(int step, double length) const {
   // More on longer edges.
   constexpr int kLeast = 2, kMore = 64;
@@ -371,6 +381,21 @@ VyrListPtrVyrEdge VyrWireImages::FindGapsUnder(int step, double length) const {
     const VyrMathPoint point = GetSourcePoint(step, at);
     for (VyrEdge* const edge : tree_->FindGapsUnder(point, direction, maxDistance_)) {
       if (gaps.Locate(edge) == 0 && VyrFindPlaceInGap(*edge, point, direction)) gaps.Append(edge);
+    }
+  }
+  // A joint that goes on from another one may be short.
+  const auto isUnder = [&](const VyrEdge& joint) {
+    const VyrMathPoint point = GetSourcePoint(step, FindPlaceOver(joint, 0.5, step));
+    return VyrFindPlaceInGap(joint, point, direction).has_value();
+  };
+  for (int i = 1; i <= gaps.Size(); ++i) {
+    VyrListPtrVyrCell corners, around;
+    gaps[i]->GetAllCells(corners, 0);
+    for (const VyrCell* const corner : corners) corner->GetBoundedCells(nullptr, around);
+    for (VyrCell* const cell : around) {
+      auto* const edge = static_cast<VyrEdge*>(cell);
+      const bool isJoint = edge->GetCurve() && edge->GetCurve()->GetGap() > resolution_ && CountSides(*edge) == 2;
+      if (isJoint && gaps.Locate(edge) == 0 && isUnder(*edge)) gaps.Append(edge);
     }
   }
   return gaps;
@@ -445,13 +470,20 @@ void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, st
     return in;
   };
   constexpr int kProbes = 16;
-  const auto getProbe = [&](int i) { return std::lerp(from, to, double(i) / kProbes); };
-  for (int i = 0, last = 0; i <= kProbes; i = last + 1) {
+  std::vector<double> probes;
+  for (int i = 0; i <= kProbes; ++i) probes.push_back(std::lerp(from, to, double(i) / kProbes));
+  for (const double ratio : {0.0, 0.25, 0.5, 0.75, 1.0}) {
+    const double at = FindPlaceOver(gap, ratio, step);
+    if ((at - from) * (to - at) > 0) probes.push_back(at);
+  }
+  std::ranges::sort(probes);
+  if (from > to) std::ranges::reverse(probes);
+  for (std::size_t i = 0, last = 0; i < probes.size(); i = last + 1) {
     last = i;
-    if (!find(getProbe(i))) continue;
-    while (last < kProbes && find(getProbe(last + 1))) ++last;
-    const double low = i > 0 ? findLast(getProbe(i), getProbe(i - 1)) : from;
-    const double high = last < kProbes ? findLast(getProbe(last), getProbe(last + 1)) : to;
+    if (!find(probes[i])) continue;
+    while (last + 1 < probes.size() && find(probes[last + 1])) ++last;
+    const double low = i > 0 ? findLast(probes[i], probes[i - 1]) : from;
+    const double high = last + 1 < probes.size() ? findLast(probes[last], probes[last + 1]) : to;
     const VyrPlaceInGap start = *find(low), end = *find(high);
     VyrEdgeCurve* const curve = gap.GetCurve();
     if (direction && TurnsBack(*curve, start.onEdge, end.onEdge, *direction,
@@ -462,15 +494,7 @@ void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, st
     const VyrMathPoint here = curve->EvalPoint(start.onEdge), there = curve->EvalPoint(end.onEdge);
     const bool leaves = (low != from || high != to) && low != steps_[step].start && high != steps_[step].end;
     const double longest = leaves ? kVyrLongestWayAcross * 2 * (curve->GetGap() + resolution_) : 0;
-    const bool isAlone = direction && leaves && low != from && high != to;
-    // Across the joint; past its ends the wire may go on as it runs.
-    VyrMathVector across = direction ? curve->EvalFirstDerivative(start.onEdge) ^ *direction : VyrMathVector();
-    across.Normalize();
-    const double before = (GetSourcePoint(step, low) - here) * across,
-                 after = (GetSourcePoint(step, high) - there) * across;
-    const bool passesOver =
-        isAlone && before * after < 0 && std::min(std::abs(before), std::abs(after)) > 0.1 * resolution_;
-    if (!pieces_.empty() && (passesOver || OnlyCrosses(gap, here, there) || here.DistanceTo(there) < longest)) continue;
+    if (!pieces_.empty() && (OnlyCrosses(gap, here, there) || here.DistanceTo(there) < longest)) continue;
     VyrFace* const beside = *std::ranges::find_if(faces_, [&](const VyrFace* face) { return gap.IsBounding(face); });
     Piece piece{step,
                 low,
