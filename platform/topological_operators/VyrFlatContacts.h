@@ -104,7 +104,8 @@ private:
   void MeetCorners(const Pairs& edges);
   void MeetCornersAndEdges(const Pairs& edges);
   void CrossEdges(const Pairs& edges);
-  void MeetCornersAndFaces(int operand, const Pairs& edgesAndFaces);
+  Cell FindCellBeneath(int operand, int face, const VyrMathPoint& point, const VyrBoxTree& edges) const;
+  void MeetCornersAndFaces(int operand, const Pairs& edgesAndFaces, const VyrBoxTree& edgesOfOther);
   void CrossFaces(int operand, const Pairs& edgesAndFaces);
   int AddNode(const VyrMathPoint& point, int operand, const Cell& own, double ownAt, const Cell& other, double otherAt);
   void NoteOnCell(int node, int operand);

@@ -324,6 +324,40 @@ TEST_F(PolyhedralCut, BoxesThatNearlyLieInEachOtherKeepTheirVolumes) {
   }
 }
 
+// From a scanner: no coordinate is off by the resolution, but the corner is.
+TEST_F(PolyhedralCut, ABoxJoinsANeighbourWhoseCornerIsALittleOff) {
+  const auto makeBox = [&](double x, const VyrMathVector& off) {
+    std::vector<VyrMathPoint> points;
+    for (int i = 0; i < 8; ++i) points.emplace_back(x + (i & 1) * 10, (i & 2) * 5, (i & 4) * 1.25);
+    points[5] = points[5] + off;
+    return factory_.CreatePolyBody(points, {{0, 1, 2},
+                                            {1, 3, 2},
+                                            {4, 6, 5},
+                                            {5, 6, 7},
+                                            {0, 4, 1},
+                                            {1, 4, 5},
+                                            {2, 3, 6},
+                                            {3, 7, 6},
+                                            {0, 2, 4},
+                                            {2, 6, 4},
+                                            {1, 5, 7},
+                                            {1, 7, 3}});
+  };
+  VyrBody* const right = makeBox(10, {});
+  for (const double y : {-1, 1}) {
+    for (const double z : {-1, 1}) {
+      SCOPED_TRACE(testing::Message() << y << " " << z);
+      VyrBody* const left = makeBox(0, VyrMathVector(-0.00074, 0.0007 * y, 0.0007 * z));
+      const std::unique_ptr<VyrPolyCutOper> trim(
+          VyrCreatePolyTrimShellsTopOper(&factory_, &data_, left, right, -1, -1));
+      trim->Run();
+      EXPECT_EQ(FindFaults(trim->GetResult()), "");
+      EXPECT_TRUE(IsClosed(trim->GetResult()));
+      EXPECT_NEAR(std::abs(MeasureVolume(trim->GetResult())), 1000, 0.1);
+    }
+  }
+}
+
 // The edges of the cut are so flat that some tell no side, or the wrong one.
 TEST_F(PolyhedralCut, SheetsThatNearlyLieInAFacePartTheBody) {
   std::vector<VyrMathPoint> corners;

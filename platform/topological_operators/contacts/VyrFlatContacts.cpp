@@ -60,7 +60,7 @@ bool VyrFlatContacts::Run() {
   MeetCorners(edges);
   MeetCornersAndEdges(edges);
   CrossEdges(edges);
-  for (const int k : {0, 1}) MeetCornersAndFaces(k, edgesAndFaces[k]);
+  for (const int k : {0, 1}) MeetCornersAndFaces(k, edgesAndFaces[k], edgeTrees[1 - k]);
   for (const int k : {0, 1}) CrossFaces(k, edgesAndFaces[k]);
   do {
     while (UniteNearNodes()) {
@@ -344,7 +344,27 @@ void VyrFlatContacts::CrossEdges(const Pairs& edges) {
   }
 }
 
-void VyrFlatContacts::MeetCornersAndFaces(int k, const Pairs& edgesAndFaces) {
+// What is beside a face and nearly over its border is on that, though it is farther from it than from the face.
+VyrFlatContacts::Cell VyrFlatContacts::FindCellBeneath(int k, int face, const VyrMathPoint& point,
+                                                       const VyrBoxTree& edges) const {
+  const VyrMathPoint foot = models_[k].faces[face].plane->Project(point);
+  Cell found{2, face};
+  double nearest = resolution_;
+  for (const int edge : edges.Find({foot, foot}, resolution_)) {
+    if (!IsOn(k, {1, edge}, {2, face})) continue;
+    for (const int corner : models_[k].edges[edge].corners) {
+      if (models_[k].corners[corner].node < 0 && models_[k].corners[corner].point.DistanceTo(foot) < resolution_)
+        return {0, corner};
+    }
+    const double at = FindFoot(k, edge, foot), distance = EvalEdge(k, edge, at).DistanceTo(foot);
+    if (!IsBetween(at) || distance >= nearest) continue;
+    nearest = distance;
+    found = {1, edge};
+  }
+  return found;
+}
+
+void VyrFlatContacts::MeetCornersAndFaces(int k, const Pairs& edgesAndFaces, const VyrBoxTree& others) {
   std::vector<Nearest> nearest(models_[k].corners.size(), {resolution_});
   for (const auto& [edge, face] : edgesAndFaces) {
     for (const int corner : models_[k].edges[edge].corners) {
@@ -357,7 +377,10 @@ void VyrFlatContacts::MeetCornersAndFaces(int k, const Pairs& edgesAndFaces) {
   }
   for (int corner = 0; corner < static_cast<int>(nearest.size()); ++corner) {
     const int face = nearest[corner].number;
-    if (face >= 0) AddNode(models_[k].corners[corner].point, k, {0, corner}, 0, {2, face}, 0);
+    if (face < 0) continue;
+    const VyrMathPoint& point = models_[k].corners[corner].point;
+    const Cell cell = FindCellBeneath(1 - k, face, point, others);
+    AddNode(point, k, {0, corner}, 0, cell, cell.dimension == 1 ? FindFoot(1 - k, cell.number, point) : 0);
   }
 }
 
