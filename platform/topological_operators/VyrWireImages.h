@@ -131,8 +131,6 @@ private:
 
   // What starts and ends in one corner of joined faces has never left it.
   void UniteEndsInCorners();
-  // Pieces that start and end in one place.
-  void DropPoints();
   bool IsInOrder(const Piece& a, const Piece& b) const;
   void DropSeenInParts();
   void DropFarther();
@@ -195,8 +193,10 @@ private:
   void DropWithinGaps();
   void UniteBeside(const std::array<int, 2>& ends);
   void DropWithinGaps(std::vector<std::vector<int>>& chains) const;
-  // A corner of several panels is one place, as wide as their gaps.
+  // A corner of several panels is one place, as wide as their gaps. Between the edges of any other one there may be no
+  // room for a piece.
   void DropWithinCorners();
+  VyrVertex* FindCornerOf(const Piece& piece) const;
   // Pieces that follow one another end and start beside one corner of the faces.
   void MeetBesideCorners();
   // A short image beside the one that goes on leads nowhere, and one that runs beside it is the same.

@@ -1,6 +1,7 @@
 #include "BodyMeasures.h"
 #include "CutTest.h"
 #include "HybridFactories.h"
+#include "PatchBody.h"
 #include "SplitFactories.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
@@ -142,6 +143,37 @@ TEST_F(Splits, ProlongAWireOnFlatFaces) {
       ASSERT_TRUE(result);
       EXPECT_NEAR(MeasureArea(result), side < 0 ? 70 : 30, 1e-6);
     }
+  }
+}
+
+// The wire passes the common corner of the triangles by less than the resolution, and may run along an edge as near.
+TEST_F(Splits, PartTrianglesBesideTheirCorner) {
+  const struct {
+    std::vector<double> corners;  // in degrees
+    double way, beside;
+  } cases[] = {{{8, 98, 159, 186, 266, 339}, 8, 0.0008},
+               {{30, 123, 180, 289}, 357, 0.0006},
+               {{38, 91, 182, 239, 310}, 356, 0.0009},
+               {{12, 98, 160, 220, 304}, 329, 0.0008}};
+  const auto turn = [](double degrees) {
+    return VyrMathVector(std::cos(degrees * kPi / 180), std::sin(degrees * kPi / 180), 0);
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.way);
+    PatchBody triangles(*factory_);
+    for (std::size_t i = 0; i < it.corners.size(); ++i) {
+      const VyrMathVector x = turn(it.corners[i]), next = turn(it.corners[(i + 1) % it.corners.size()]);
+      VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({}, x, kZ ^ x));
+      std::vector<VyrSurParam> corners(3);
+      plane->GetParam(VyrMathPoint(), corners[0]);
+      plane->GetParam(VyrMathPoint() + x * 10, corners[1]);
+      plane->GetParam(VyrMathPoint() + next * 10, corners[2]);
+      triangles.AddFace(plane, {triangles.MakePolygon(plane, corners)});
+    }
+    VyrBody* const shell = Keep(triangles.MakeShell());
+    const VyrMathPoint middle = VyrMathPoint() + turn(it.way + 90) * it.beside;
+    VyrBody* const wire = LayOn(shell, {middle - turn(it.way) * 20, middle + turn(it.way) * 20});
+    CheckParts(shell, wire, MeasureArea(shell), 0.02);
   }
 }
 

@@ -123,10 +123,10 @@ void VyrWireImages::FindPieces() {
   for (int step = 0; step < static_cast<int>(steps_.size()); ++step) FindImages(step);
   UniteEndsInCorners();
   // Places may have turned out to be one since.
-  for (Piece& piece : pieces_) {
+  std::erase_if(pieces_, [this](Piece& piece) {
     for (int& node : piece.nodes) node = nodes_.GetMain(node);
-  }
-  DropPoints();
+    return piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], GetPoint(piece, 0.5));
+  });
   std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
   DropSeenInParts();
   DropWithinGaps();
@@ -138,13 +138,13 @@ void VyrWireImages::FindPieces() {
     FollowGaps();
   }
   GoOnOverGaps();
+  if (layDown_) LayNodesBetweenFaces();
+  MeetBesideCorners();
+  DropWithinCorners();
+  DropStumps();
   if (layDown_) {
-    LayNodesBetweenFaces();
-    DropWithinCorners();
     FindLosses();
   } else {
-    MeetBesideCorners();
-    DropStumps();
     EndAtCorners();
   }
 }
@@ -579,12 +579,6 @@ void VyrWireImages::UniteEndsInCorners() {
   }
 }
 
-void VyrWireImages::DropPoints() {
-  std::erase_if(pieces_, [this](const Piece& piece) {
-    return piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], GetPoint(piece, 0.5));
-  });
-}
-
 bool VyrWireImages::IsInOrder(const Piece& a, const Piece& b) const {
   if (a.step != b.step) return a.step < b.step;
   // Sheets may overlap, and one begin before the other one ends.
@@ -593,21 +587,38 @@ bool VyrWireImages::IsInOrder(const Piece& a, const Piece& b) const {
 }
 
 // Close to an edge the wire may cross it: then one face has the whole way beside the edge, and the other one its parts.
+// What follows the edge stays: the parts would cut a strip off their face that has no width.
 void VyrWireImages::DropSeenInParts() {
-  const auto isSeenInParts = [&](const Piece& whole) {
+  const auto findParts = [&](const Piece& whole) {
+    std::vector<const Piece*> parts;
     int reached = whole.nodes[0];
     for (const Piece& part : std::ranges::equal_range(pieces_, whole.step, {}, &Piece::step)) {
       if (&part == &whole || part.nodes[0] != reached) continue;
-      if (part.nodes[1] == whole.nodes[1]) return reached != whole.nodes[0];
+      if (part.nodes[1] == whole.nodes[1]) {
+        if (!parts.empty()) parts.push_back(&part);
+        return parts;
+      }
       const double ratio = (part.to - whole.from) / (whole.to - whole.from);
       if (ratio > 0 && ratio < 1 && GetPoint(whole, ratio).DistanceTo(GetPoint(part, 1)) < 2 * resolution_) {
         reached = part.nodes[1];
+        parts.push_back(&part);
       }
     }
-    return false;
+    return std::vector<const Piece*>();
   };
+  std::unordered_set<const Piece*> dropped;
+  for (const Piece& piece : pieces_) {
+    const std::vector<const Piece*> parts = findParts(piece);
+    if (parts.empty()) continue;
+    if (piece.along) {
+      dropped.insert(parts.begin(), parts.end());
+    } else {
+      dropped.insert(&piece);
+    }
+  }
   std::vector<Piece> kept;
-  std::ranges::copy_if(pieces_, std::back_inserter(kept), [&](const Piece& piece) { return !isSeenInParts(piece); });
+  std::ranges::copy_if(pieces_, std::back_inserter(kept),
+                       [&](const Piece& piece) { return !dropped.contains(&piece); });
   pieces_ = std::move(kept);
 }
 

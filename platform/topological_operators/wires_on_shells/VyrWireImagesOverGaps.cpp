@@ -773,17 +773,39 @@ void VyrWireImages::DropWithinGaps() {
 }
 
 void VyrWireImages::DropWithinCorners() {
-  const double reach = GetWidestReach();
   for (std::size_t i = pieces_.size(); i-- > 0;) {
     const auto [first, last] = std::to_array(pieces_[i].nodes);
-    const VyrVertex* const corner = nodes_[first].sides[1].vertex;
-    if (first == last || !corner || corner != nodes_[last].sides[1].vertex ||
-        GetPoint(pieces_[i], 0).DistanceTo(GetPoint(pieces_[i], 1)) > reach) {
+    if (first != last) {
+      VyrVertex* const corner = FindCornerOf(pieces_[i]);
+      if (!corner) continue;
+      VyrContactSide there;
+      there.vertex = corner;
+      nodes_.Join(first, 1, there);
+    } else if (!nodes_.Covers(first, GetPoint(pieces_[i], 0.5))) {
       continue;
     }
     pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
     for (Piece& piece : pieces_) std::ranges::replace(piece.nodes, last, first);
   }
+}
+
+VyrVertex* VyrWireImages::FindCornerOf(const Piece& piece) const {
+  const double reach = GetWidestReach();
+  const VyrMathPoint start = GetPoint(piece, 0);
+  const VyrMathVector way = GetPoint(piece, 1) - start;
+  if (way.Norm() > reach) return nullptr;
+  const VyrContactSide &from = nodes_[piece.nodes[0]].sides[1], &to = nodes_[piece.nodes[1]].sides[1];
+  if (from.vertex && from.vertex == to.vertex) return from.vertex;
+  VyrCell *const first = from.GetCell(), *const last = to.GetCell();
+  if (first == last || first->GetDimension() == 2 || last->GetDimension() == 2) return nullptr;
+  const auto corner = VyrFindCommonPlace({first, last}, start, reach);
+  if (!corner || !corner->vertex) return nullptr;
+  // What counts as being there already may have passed it farther off.
+  const bool isAtEnd = corner->vertex == from.vertex || corner->vertex == to.vertex;
+  if (isAtEnd && way.Norm() < 2 * resolution_) return corner->vertex;
+  const VyrMathVector apart = corner->vertex->GetMathPoint() - start;
+  const double ratio = std::clamp(apart * way / way.SquareNorm(), 0.0, 1.0);
+  return (apart - way * ratio).Norm() < resolution_ ? corner->vertex : nullptr;
 }
 
 // What lies between may be too short for an image.
@@ -806,7 +828,6 @@ void VyrWireImages::MeetBesideCorners() {
     nodes_.Join(kept, 1, *corner);
     for (Piece& one : pieces_) std::ranges::replace(one.nodes, other, kept);
   }
-  DropPoints();
 }
 
 void VyrWireImages::DropStumps() {
