@@ -55,6 +55,26 @@ TEST_F(Parallel, OfSmoothWires) {
   }
 }
 
+// At a flat angle, where both faces have to tell the same place.
+TEST_F(Parallel, CrossesAnEdgeBesideWhichItRuns) {
+  PatchBody patches(*factory_);
+  for (const double x : {0.0, 15.0}) {
+    for (const double y : {0.0, 10.0, 20.0, 30.0}) {
+      VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({x, y, 0}, {1, 0, 0}, {0, 1, 0}));
+      patches.AddFace(plane, {patches.MakePolygon(plane, {{0, 0}, {15, 0}, {15, 10}, {0, 10}})});
+    }
+  }
+  VyrBody* const sheet = Keep(patches.MakeShell());
+  for (const double at : {4.0, 12.0, 29.0}) {
+    const double slope = 5e-4;
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{19 - at * slope, 0, 0}, {19 + (40 - at) * slope, 40, 0}}));
+    VyrBody* const result = Offset(line, sheet, 4, 1);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1) << at;
+    EXPECT_NEAR(MeasureLength(result), 40, 0.005) << at;
+  }
+}
+
 TEST_F(Parallel, TellsWhereItsCornersComeFrom) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-10, -10, 0}, {50, 0, 0}, {0, 50, 0}));
   VyrBody* const corner = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}));

@@ -150,10 +150,14 @@ public:
       const auto [widestFirst, widestLast] = VyrFindPartInside(ends[0], ends[1], surface_->GetRange(), room);
       const auto [leastFirst, leastLast] = VyrFindPartInside(ends[0], ends[1], surface_->GetRange(), -room);
       if (widestFirst >= widestLast) continue;
-      // Where it crosses a side it does so at an angle.
+      // Where it crosses a side it does so at an angle, or from well outside to well inside.
       const double most = 10 * room / length;
-      if (leastFirst - widestFirst > most || widestLast - leastLast > most || (last - first) * length < room)
-        return false;
+      const auto [outerFirst, outerLast] = VyrFindPartInside(ends[0], ends[1], surface_->GetRange(), 10 * exactness);
+      const auto [innerFirst, innerLast] = VyrFindPartInside(ends[0], ends[1], surface_->GetRange(), -10 * exactness);
+      const bool crosses =
+          innerFirst < innerLast && (outerFirst > 0) == (innerFirst > 0) && (outerLast < 1) == (innerLast < 1);
+      if (!crosses && (leastFirst - widestFirst > most || widestLast - leastLast > most)) return false;
+      if ((last - first) * length < room) return false;
       std::vector<VyrTraceNode>& nodes = lines.emplace_back();
       for (const double ratio : {first, last}) {
         VyrTraceNode& node = nodes.emplace_back();

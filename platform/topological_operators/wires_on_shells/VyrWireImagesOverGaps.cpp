@@ -784,7 +784,14 @@ void VyrWireImages::DropWithinCorners() {
     } else if (!nodes_.Covers(first, GetPoint(pieces_[i], 0.5))) {
       continue;
     }
+    const Piece dropped = pieces_[i];
     pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
+    // Its part of the wire is not lost.
+    if (i > 0 && pieces_[i - 1].step == dropped.step && pieces_[i - 1].nodes[1] == first) {
+      pieces_[i - 1].to = dropped.to;
+    } else if (i < pieces_.size() && pieces_[i].step == dropped.step && pieces_[i].nodes[0] == last) {
+      pieces_[i].from = dropped.from;
+    }
     for (Piece& piece : pieces_) std::ranges::replace(piece.nodes, last, first);
   }
 }
