@@ -199,6 +199,8 @@ private:
   VyrVertex* FindCornerOf(const Piece& piece) const;
   // Pieces that follow one another end and start beside one corner of the faces.
   void MeetBesideCorners();
+  // An end at an inner edge, close to where that meets the border, is in the corner there.
+  void EndBesideBorder();
   // A short image beside the one that goes on leads nowhere, and one that runs beside it is the same.
   void DropStumps();
   // A wire that leaves the faces over the gap of a joint does so past the end of that: its image ends at the corner

@@ -94,6 +94,22 @@ TEST_F(Projections, PassTheTopOfATentInOnePiece) {
   }
 }
 
+// On the first triangle there is less of it than the resolution.
+TEST_F(Projections, BeginAtTheBorderBesideACorner) {
+  VyrBody* const roof =
+      Keep(factory_->CreatePolyBody({{0, 0, 0}, {10, 0, 1}, {20, 0, 0}, {0, 7, 0}, {10, 7, 1}, {20, 7, 0}},
+                                    {{0, 1, 4, 3}, {1, 2, 5}, {1, 5, 4}}));
+  for (const double beside : {0.0011, 0.0012, 0.0013}) {
+    VyrBody* const wire = Keep(MakePolyline(*factory_, {{10 + beside, -1, 9}, {10 + beside, 8, 9}}));
+    const VyrBody* const image = Project(wire, roof, kDown);
+    ASSERT_TRUE(image);
+    VyrVertex* ends[2];
+    image->GetDomain(1)->GetExtremities(ends[0], ends[1]);
+    EXPECT_NEAR(ends[0]->GetMathPoint().GetY(), 0, 1e-9) << beside;
+    EXPECT_NEAR(ends[1]->GetMathPoint().GetY(), 7, 1e-9) << beside;
+  }
+}
+
 // The wire turns back 0.08 beyond the rim, along which the lid lies a little beside the wall.
 TEST_F(Projections, DoNotFollowTheRimWhereTheyLeaveALid) {
   PatchBody pin(*factory_);

@@ -142,6 +142,7 @@ void VyrWireImages::FindPieces() {
   MeetBesideCorners();
   DropWithinCorners();
   DropStumps();
+  EndBesideBorder();
   if (layDown_) {
     FindLosses();
   } else {

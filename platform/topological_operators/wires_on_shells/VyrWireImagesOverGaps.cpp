@@ -837,6 +837,31 @@ void VyrWireImages::MeetBesideCorners() {
   }
 }
 
+// The wire goes on over a face that has no room for an image up to the border.
+void VyrWireImages::EndBesideBorder() {
+  const double reach = GetWidestReach();
+  std::vector<int> ends(nodes_.Size());
+  for (const Piece& piece : pieces_) {
+    for (const int node : piece.nodes) ++ends[node];
+  }
+  for (const Piece& piece : pieces_) {
+    const Step& step = steps_[piece.step];
+    for (const int end : {0, 1}) {
+      const VyrContactSide& side = nodes_[piece.nodes[end]].sides[1];
+      const bool goesOn = end == 0 ? piece.from != step.start : piece.to != step.end;
+      if (ends[piece.nodes[end]] != 1 || !goesOn || !side.edge || side.vertex) continue;
+      for (VyrVertex* const corner : {side.edge->GetStartVertex(), side.edge->GetEndVertex()}) {
+        const bool isNear = corner && corner->GetMathPoint().DistanceTo(GetPoint(piece, end)) < reach;
+        if (!isNear || CountSides(*side.edge) == 1 || !IsOnFreeBorder(*corner)) continue;
+        VyrContactSide there;
+        there.vertex = corner;
+        nodes_.Join(piece.nodes[end], 1, there);
+        break;
+      }
+    }
+  }
+}
+
 void VyrWireImages::DropStumps() {
   const double reach = GetWidestReach();
   const auto getChord = [this](const Piece& piece) { return GetPoint(piece, 0).DistanceTo(GetPoint(piece, 1)); };
