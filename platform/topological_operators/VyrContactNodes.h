@@ -14,6 +14,10 @@
 #include "VyrMathPoint.h"
 #include "VyrSurParam.h"
 
+// In resolutions: so far apart two places are one, and an edge lies on a surface. Parts stand off by just the
+// resolution quite often, and rounding must not tell that for one end of a gap and not for the other.
+inline constexpr double kVyrOnePlace = 1.01;
+
 // Where a place of contact lies on one of two operands: on the cell of the lowest dimension there.
 struct VyrContactSide {
   VyrVertex* vertex = nullptr;

@@ -205,12 +205,12 @@ TEST_F(GrazingTrims, CutAHollowBesideACornerOfItsRim) {
   EXPECT_NEAR(MeasureVolume(Trim(hollow, other, 1, -1)), 637.147, 0.01);
 }
 
-// Both tops share a strip that is as wide as the resolution.
+// Both tops share a strip that is hardly wider than the resolution.
 TEST_F(GrazingTrims, KeepANarrowStripOfBothSurfaces) {
   VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 7.5, 2.5, 3.75)));
-  VyrBody* const other = Keep(MakeFreeShells(MakeBox(*factory_, {7.499, -1.5625, -1.25}, 6.25, 3.75, 5)));
+  VyrBody* const other = Keep(MakeFreeShells(MakeBox(*factory_, {7.4989, -1.5625, -1.25}, 6.25, 3.75, 5)));
   EXPECT_NEAR(MeasureArea(Trim(box, other, 1, 1)),
-              112.5 + 146.875 - 2 * 2.1875 * 3.75 - 0.001 * (2 * 3.75 + 2 * 2.1875), 1e-6);
+              112.5 + 146.875 - 2 * 2.1875 * 3.75 - 0.0011 * (2 * 3.75 + 2 * 2.1875), 1e-6);
 }
 
 // The pole lies above the bottom of the box by one resolution, a seam runs from there through the bottom.
@@ -775,5 +775,27 @@ TEST_F(GrazingTrims, PartABallThatSitsAskewInItsCup) {
   VyrBody* const wall = Keep(MakeSheet(*factory_, {0, -60, -60}, kY * 120, kZ * 120));
   for (const int side : {-1, 1}) {
     EXPECT_NEAR(MeasureVolume(Trim(low, wall, side, -1)), 20 * 40 * 9.997, 0.5);
+  }
+}
+
+// Which places are one must not depend on rounding: neither both halves of a seam beside a plane, nor a groove's seam
+// beside that of its pin.
+TEST_F(GrazingTrims, PartRoundBodiesThatStandOffByJustTheResolution) {
+  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, AxisAt({0, 0, 0}, kX, kY), 6)));
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, AxisAt({0, -0.001, -10}, kX, kY), 7, 20)));
+  VyrBody* const groove = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0, 0, 0}, kX, kY), 6, 2)));
+  const struct {
+    const char* name;
+    VyrBody* body;
+    double aside;
+  } cases[] = {{"a ball", ball, -0.001}, {"a grooved pin", Trim(pin, groove, 1, -1), 0}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* const wall = Keep(MakeSheet(*factory_, {-60, it.aside, -60}, kX * 120, kZ * 120));
+    for (const int side : {-1, 1}) {
+      VyrBody* const half = Trim(it.body, wall, side, -1);
+      EXPECT_EQ(FindFaults(half), "");
+      EXPECT_NEAR(MeasureVolume(half), MeasureVolume(it.body) / 2, 0.5);
+    }
   }
 }

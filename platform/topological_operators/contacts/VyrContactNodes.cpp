@@ -524,8 +524,9 @@ int VyrContactNodes::Add(const VyrMathPoint& point, const VyrContactSide& first,
     const double distance = nodes_[i].point.DistanceTo(point);
     const bool isNearer = nearest < 0 || distance < nodes_[nearest].point.DistanceTo(point);
     if (!isNearer || !Covers(i, point)) return;
-    if (distance < resolution_ || AreOneOnEdge(nodes_[i].sides[0], first, resolution_) ||
-        AreOneOnEdge(nodes_[i].sides[1], second, resolution_)) {
+    const double reach = kVyrOnePlace * resolution_;
+    if (distance < reach || AreOneOnEdge(nodes_[i].sides[0], first, reach) ||
+        AreOneOnEdge(nodes_[i].sides[1], second, reach)) {
       nearest = i;
     }
   });

@@ -422,7 +422,7 @@ VyrContactSide VyrContactOperands::MakeSide(VyrEdge* edge, const VyrMathPoint& p
   VyrVertex* ends[2];
   edge->GetVertices(ends[0], ends[1]);
   for (VyrVertex* const end : ends) {
-    if (end && IsAtEnd(*end, *edge, point, resolution_)) side.vertex = end;
+    if (end && IsAtEnd(*end, *edge, point, kVyrOnePlace * resolution_)) side.vertex = end;
   }
   if (!side.vertex) side.vertex = FindSharpCorner(*edge, point);
   return side;

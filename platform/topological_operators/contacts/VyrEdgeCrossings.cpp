@@ -120,8 +120,7 @@ void VyrEdgeCrossings::CrossEdge(int number, VyrEdge* edge, const VyrMathBox& bo
     face->GetParamLimits(around);
     crossing.reset(VyrCreateIntersection(factory_, configuration_, curve, surface));
     crossing->SetLimits(VyrWiden(*surface, around));
-    // A joined edge exactly the resolution away counts, whichever way its place is rounded.
-    if (operands_.HasGaps()) crossing->SetTolerance(resolution_ + resolution_ / 100);
+    crossing->SetTolerance(kVyrOnePlace * resolution_);
   }
   if (!crossing->MayMeet(box)) return;
   crossing->SetCurve(curve, limits);
