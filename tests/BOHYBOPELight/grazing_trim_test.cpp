@@ -799,3 +799,19 @@ TEST_F(GrazingTrims, PartRoundBodiesThatStandOffByJustTheResolution) {
     }
   }
 }
+
+// Their walls leave a gap of the resolution at the joint, which is none.
+TEST_F(GrazingTrims, PartPinsThatStandOnEachOtherALittleAside) {
+  const VyrMathAxis frame =
+      VyrMathAxis::FromNormal({-26.3779889327, -32.5603444129, 7}, {-0.845250457913, -0.150219264699, 0.512821446423});
+  const VyrMathVector x = frame.GetFirstDirection(), y = frame.GetSecondDirection(), up = frame.GetThirdDirection();
+  const auto makePin = [&](double aside, double foot, double radius, double height) {
+    const VyrMathPoint place = frame.FromFrame(0, aside, foot);
+    return Keep(MakeFreeShells(MakeCylinder(*factory_, AxisAt(place, -y, x), radius, height)));
+  };
+  VyrBody* const both = Trim(makePin(0.0036, 0.001, 6.9994, 3), makePin(-0.002, 3, 6.995, 4), 1, 1);
+  VyrBody* const wall = Keep(MakeSheet(*factory_, frame.FromFrame(0.0017, -60, -60), y * 120, up * 120));
+  for (const int side : {-1, 1}) {
+    EXPECT_NEAR(MeasureVolume(Trim(both, wall, side, -1)), MeasureVolume(both) / 2, 0.5);
+  }
+}

@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "VyrContactOperands.h"
 #include "VyrCrvLimits.h"
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
@@ -75,9 +76,7 @@ bool AreOnePass(const VyrContactSide& a, const VyrContactSide& b, const VyrMathP
   const VyrCell *const first = a.GetCell(), *const second = b.GetCell();
   if (!first || !second || first == second || first->IsBounding(second) || second->IsBounding(first)) return true;
   if (first->GetDimension() == 2 || second->GetDimension() == 2) return true;
-  const auto hasGap = [&](const VyrContactSide& side) {
-    return side.vertex || side.edge->GetCurve()->GetGap() > resolution;
-  };
+  const auto hasGap = [&](const VyrContactSide& side) { return side.vertex || VyrGetGapOf(side.edge) > resolution; };
   if ((!a.face && !b.face) || !(hasGap(a) || hasGap(b)) || !HaveCommonFace(first, second)) return false;
   return a.vertex || b.vertex || !PassEachOther(*a.edge, *b.edge, point);
 }
@@ -232,7 +231,7 @@ bool VyrContactNodes::IsAtCorner(int node, const VyrVertex& corner, std::array<c
   double gap = 0;
   for (const VyrEdge* const edge : edges) {
     const VyrPointOnEdgeCurve* const end = corner.GetPointOnEdge(edge);
-    gap = std::max({gap, edge->GetCurve()->GetGap(), end ? end->GetMathPoint().DistanceTo(place) : 0});
+    gap = std::max({gap, VyrGetGapOf(edge), end ? end->GetMathPoint().DistanceTo(place) : 0});
   }
   return Covers(node, place) || (gap > resolution_ && nodes_[node].point.DistanceTo(place) < GetRoomInGap(gap));
 }
@@ -262,7 +261,7 @@ void VyrContactNodes::Register(int node, int operand, const VyrCell* known, cons
   if (!cell || cell == known) return;
   onCells_[operand].try_emplace(cell, *cell).first->second.Add(node, *this);
   if (cell->GetDimension() != 1) return;
-  widestGap_ = std::max(widestGap_, static_cast<const VyrEdge*>(cell)->GetCurve()->GetGap());
+  widestGap_ = std::max(widestGap_, VyrGetGapOf(cell));
 }
 
 double VyrContactNodes::OnCell::GetPlace(const VyrMathPoint& point) const {
@@ -336,7 +335,7 @@ void VyrContactNodes::DropPassesAtCorner(int node) {
 }
 
 VyrVertex* VyrContactNodes::FindJoinedCorner(const VyrEdge* edge, const VyrMathPoint& point) const {
-  const double gap = edge ? edge->GetCurve()->GetGap() : 0;
+  const double gap = edge ? VyrGetGapOf(edge) : 0;
   if (gap <= resolution_) return nullptr;
   VyrVertex* ends[2];
   edge->GetVertices(ends[0], ends[1]);
@@ -347,7 +346,7 @@ VyrVertex* VyrContactNodes::FindJoinedCorner(const VyrEdge* edge, const VyrMathP
 }
 
 double VyrContactNodes::GetGap(const VyrContactSide& side) const {
-  const double gap = side.edge ? side.edge->GetCurve()->GetGap() : 0;
+  const double gap = side.edge ? VyrGetGapOf(side.edge) : 0;
   return gap > resolution_ ? gap : 0;
 }
 
@@ -432,7 +431,7 @@ void VyrContactNodes::UniteBesideGap(int node, int operand) {
   if (border->GetGap() <= resolution_) return;
   for (const int use : border->FindUsesNear({point, point}, border->GetGap() + kReach * resolution_)) {
     VyrEdge* const joint = border->GetUses()[use].edge;
-    const double gap = joint->GetCurve()->GetGap(), reach = gap + kReach * resolution_;
+    const double gap = VyrGetGapOf(joint), reach = gap + kReach * resolution_;
     const int other = gap > resolution_ ? FindAtJoint(node, operand, *joint, reach) : -1;
     if (other < 0) continue;
     nodes_[other].reach = std::max(nodes_[other].reach, reach);
@@ -560,7 +559,7 @@ void VyrContactNodes::UniteFar(int node, int another) {
 double VyrContactNodes::GetReach(int node) const {
   double gap = 0;
   for (const VyrContactSide& side : nodes_[node].sides) {
-    if (side.edge) gap = std::max(gap, side.edge->GetCurve()->GetGap());
+    if (side.edge) gap = std::max(gap, VyrGetGapOf(side.edge));
   }
   return std::max(gap > resolution_ ? GetReachAcross(gap) : 2 * resolution_ + gap, nodes_[node].reach);
 }

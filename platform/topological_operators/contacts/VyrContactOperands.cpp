@@ -21,6 +21,7 @@
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
+#include "VyrTolerance.h"
 #include "VyrVertex.h"
 #include "VyrWiden.h"
 
@@ -129,7 +130,10 @@ double GetWidthAt(const VyrFace& face, const VyrEdge& edge, const VyrEdge& other
 }  // namespace
 
 double VyrGetGapOf(const VyrCell* cell) {
-  return cell->GetDimension() == 1 ? static_cast<const VyrEdge*>(cell)->GetCurve()->GetGap() : 0;
+  if (cell->GetDimension() != 1) return 0;
+  const double gap = static_cast<const VyrEdge*>(cell)->GetCurve()->GetGap();
+  const double resolution = cell->GetTolerance().GetResolution();
+  return gap > kVyrOnePlace * resolution ? gap : std::min(gap, resolution);
 }
 
 void VyrContactOperands::Add(int number, const VyrListPtrVyrDomain& domains, const VyrListPtrVyrFace* only) {
@@ -238,7 +242,7 @@ void VyrContactOperands::BuildEdgeTrees() {
     for (const VyrEdge* const edge : operand.edges) {
       operand.edgeBoxes.push_back(GetBoxOf(edge));
       if (!edge->GetCurve()) continue;
-      operand.gap = std::max(operand.gap, edge->GetCurve()->GetGap());
+      operand.gap = std::max(operand.gap, VyrGetGapOf(edge));
       // What was cut along a joint may end beside its vertex and have no gap of its own.
       for (const VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
         const VyrPointOnEdgeCurve* const own = end ? end->GetPointOnEdge(edge) : nullptr;

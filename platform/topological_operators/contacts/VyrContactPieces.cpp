@@ -235,7 +235,7 @@ double VyrContactPieces::GetGapBetween(const Piece& first, const Piece& second) 
   for (const int k : {0, 1}) {
     const VyrEdge* const edge = FindEdgeBetween(first, second, k);
     if (!edge && first.supports[k] != second.supports[k]) return 0;
-    if (edge) gap = std::max(gap, edge->GetCurve()->GetGap());
+    if (edge) gap = std::max(gap, VyrGetGapOf(edge));
   }
   return operands_.HasGaps() && gap > VyrContactOperands::kTightGap * resolution_ ? gap : 0;
 }

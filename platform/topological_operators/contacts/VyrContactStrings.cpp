@@ -121,7 +121,7 @@ VyrEdge* VyrContactStrings::MakeEdge(Piece& piece, int sense) {
       if (way.face == link.support) continue;
       if (!link.support->IsBounding(way.face)) {
         VyrLayEdgeIn(piece.edge, way, true);
-      } else if (static_cast<const VyrEdge*>(link.support)->GetCurve()->GetGap() > resolution_) {
+      } else if (VyrGetGapOf(link.support) > resolution_) {
         VyrGivePCurve(piece.edge, way);  // the sheets end apart
       }
     }

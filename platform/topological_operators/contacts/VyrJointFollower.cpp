@@ -45,7 +45,7 @@ VyrListPtrVyrEdge FindBordersBeside(const VyrContactSide& side, const VyrMathPoi
 void VyrJointFollower::AddWaysAlongGaps(int number) {
   const VyrContactOperands::Operand& other = operands_[1 - number];
   for (VyrEdge* const edge : operands_[number].edges) {
-    const double gap = edge->GetCurve() ? edge->GetCurve()->GetGap() : 0;
+    const double gap = edge->GetCurve() ? VyrGetGapOf(edge) : 0;
     if (gap <= resolution_) continue;
     std::vector<int> nodes = nodes_.FindAlong(number, *edge);
     for (int& node : nodes) node = nodes_.GetMain(node);

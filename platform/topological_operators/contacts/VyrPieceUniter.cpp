@@ -245,7 +245,7 @@ double VyrPieceUniter::GetGapAt(const End& end, const End& other) const {
     const std::optional<VyrContactSide> common =
         nodes_.FindCommonSide(end.node, end.cells[k], other.node, other.cells[k], operands_.GetWidestGap());
     if (!common) return 0;
-    if (common->edge) widest = std::max(widest, common->edge->GetCurve()->GetGap());
+    if (common->edge) widest = std::max(widest, VyrGetGapOf(common->edge));
     if (common->vertex) widest = std::max(widest, operands_.GetGapAround(k, *common->vertex));
   }
   return widest;

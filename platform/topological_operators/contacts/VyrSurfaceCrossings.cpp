@@ -154,7 +154,7 @@ int VyrSurfaceCrossings::FindSeamNode(const Branch& branch, double end) const {
     if (nearest >= 0 && distance >= nodes_[nearest].point.DistanceTo(point)) continue;
     for (const int k : {0, 1}) {
       const VyrContactSide& side = nodes_[node].sides[k];
-      const double gap = side.edge && isOfSurface(k, side.edge) ? side.edge->GetCurve()->GetGap() : 0;
+      const double gap = side.edge && isOfSurface(k, side.edge) ? VyrGetGapOf(side.edge) : 0;
       // Also where the sheets lie nearer to each other than the resolution.
       const double reach = gap > resolution_ ? nodes_.GetReachAcross(gap) : 2 * resolution_ + gap;
       if (gap <= kTight * resolution_ || distance > reach / kFlattest) continue;
@@ -560,7 +560,7 @@ private:
   }
 
   // ---- Questions
-  bool IsSound(const VyrEdge* edge) const { return edge && edge->GetCurve()->GetGap() <= resolution_; }
+  bool IsSound(const VyrEdge* edge) const { return edge && VyrGetGapOf(edge) <= resolution_; }
   // Along an edge without a gap the branch has a piece, too.
   bool IsInside(const Piece& part) const { return part.position == -1 || IsSound(part.along); }
   bool IsInGap(const Stop& stop) const { return operands_.GetGapsAt(number_, nodes_[stop.node]).Size() != 0; }
