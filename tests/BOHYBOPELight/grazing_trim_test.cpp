@@ -815,3 +815,14 @@ TEST_F(GrazingTrims, PartPinsThatStandOnEachOtherALittleAside) {
     EXPECT_NEAR(MeasureVolume(Trim(both, wall, side, -1)), MeasureVolume(both) / 2, 0.5);
   }
 }
+
+// At the bottom the wall of the dowel passes the seam of its bore beside a corner.
+TEST_F(GrazingTrims, UniteADowelThatLeansOnItsBoreBesideASeam) {
+  const auto makePin = [&](const VyrMathPoint& foot, double radius) {
+    return Keep(MakeFreeShells(MakeCylinder(*factory_, AxisAt(foot, -kY, kX), radius, 10)));
+  };
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-20, -20, -9.99570857744}, 40, 40, 10)));
+  VyrBody* const plate = Trim(block, makePin({0, -0.003, -5}, 4), 1, -1);
+  const double apart = MeasureVolume(plate) + kPi * 3.996 * 3.996 * 10;
+  EXPECT_NEAR(MeasureVolume(Trim(plate, makePin({0.001198903888, 0.001, -5}, 3.996), 1, 1)), apart, 0.5);
+}

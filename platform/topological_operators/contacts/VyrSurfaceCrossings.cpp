@@ -424,7 +424,12 @@ void VyrSurfaceCrossings::AddPieceOf(const Branch& branch, Stop& start, Stop& en
       // No corner is in two places.
       const auto isElsewhere = [&](int node) { return nodes_.GetMain(node) != nodes_.GetMain(stop->node); };
       if (side.vertex && std::ranges::any_of(nodes_.FindOn(k, side.vertex), isElsewhere)) side.vertex = nullptr;
-      nodes_.Join(stop->node, k, side);
+      // Where the branch comes to the next edge round a corner, that corner is another place.
+      VyrContactSide& known = nodes_[stop->node].sides[k];
+      VyrListPtrVyrCell corners;
+      const bool areEdges = known.edge && side.edge && !known.vertex && !side.vertex && known.edge != side.edge;
+      if (areEdges) known.edge->GetCommonCells(side.edge, corners, 0);
+      corners.Size() ? known.Join(side) : nodes_.Join(stop->node, k, side);
     }
   }
   piece.nodes[0] = start.node;
