@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "VyrGeoView.h"
@@ -17,6 +18,11 @@ struct VyrShapeFoot {
 class VyrShapeFeet {
 public:
   virtual std::vector<VyrShapeFoot> FindFeet(const VyrMathPoint& point) const = 0;
+  // How far along a line through the point it crosses the shape, or comes nearest to it for a while. Limits do not
+  // count here, either. Nothing for shapes that know no closed form.
+  virtual std::optional<std::vector<double>> FindOnLine(const VyrMathPoint&, const VyrMathVector&) const {
+    return std::nullopt;
+  }
 
 protected:
   ~VyrShapeFeet() = default;

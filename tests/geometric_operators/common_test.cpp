@@ -5,12 +5,14 @@
 
 #include "FactoryGuard.h"
 #include "VyrCircle.h"
+#include "VyrCone.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoSearch.h"
 #include "VyrGeoViews.h"
 #include "VyrLine.h"
+#include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
 #include "VyrNurbsCurve.h"
 #include "VyrPlane.h"
@@ -153,6 +155,29 @@ TEST_F(Common, ALineStaysLongOnTheTopOfARing) {
     const double outwards = std::sqrt(kR * (2 * minor + kR));
     EXPECT_NEAR(stretches[0].start.a[0], 0, 1e-9);
     EXPECT_NEAR(stretches[0].end.a[0], std::sqrt(outwards * (2 * major + outwards)), kR);
+  }
+}
+
+// As the edge of a block that is set a little askew on a rounded one.
+TEST_F(Common, ALineTouchesARoundSurfaceAtAFlatAngle) {
+  const double r = 450, slope = 0.01;
+  const View line = MakeLine({r, -300, -300 * slope}, {r, 500, 500 * slope});
+  const double touch = 300 * std::hypot(1, slope);
+  const VyrMathAxis axis(VyrMathO, {0, 0, 1}, {1, 0, 0}, {0, 1, 0});
+  const auto pipe = [&](double start, double end) {
+    return VyrMakeView(Keep(factory_->CreateCylinder(axis, r, start, end, -1000, 1000)));
+  };
+  // Its ruling at the same place runs along y.
+  const VyrMathAxis leaning(VyrMathO, {0, 0, -1}, {std::cos(0.2), std::sin(0.2), 0},
+                            {-std::sin(0.2), std::cos(0.2), 0});
+  const double height = r * std::sin(0.2);
+  VyrCone* const cone = factory_->CreateCone(VyrMathAxis(leaning.FromFrame(0, 0, -height), leaning.GetFirstDirection(),
+                                                         leaning.GetSecondDirection(), leaning.GetThirdDirection()),
+                                             r * std::cos(0.2), 0.2, 0, Vyr2PI, -1000, 1000);
+  for (const Case& one : std::vector<Case>{{"pipe", line, pipe(0, Vyr2PI), {touch}, {}},
+                                           {"up to the fold", line, pipe(0, VyrPIBY2), {touch}, {}},
+                                           {"cone", line, VyrMakeView(Keep(cone)), {touch}, {}}}) {
+    Check(one);
   }
 }
 

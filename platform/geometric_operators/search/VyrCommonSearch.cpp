@@ -1,6 +1,7 @@
 #include "VyrCommonStretch.h"
 #include "VyrPlaceFinder.h"
 #include "VyrSearchSides.h"
+#include "VyrShapeFeet.h"
 
 namespace {
 
@@ -38,6 +39,7 @@ private:
       Take(place, a, b);
       return;
     }
+    if (TakeOnLine(a, b)) return;
     VyrVisitPairs(*a.tree, *b.tree, tolerance_, limit_, [&](int i, int j) {
       const VyrPiece &pieceA = (*a.tree)[i], &pieceB = (*b.tree)[j];
       if (!VyrIsReadyForFinder(pieceA) || !VyrIsReadyForFinder(pieceB)) return VyrPairFate::Split;
@@ -63,6 +65,36 @@ private:
       finder.Find(pieceA, pieceB, wishes);
       return VyrPairFate::Drop;
     });
+  }
+
+  // A line that touches a round surface at a flat angle stays beside it for long: there is no end to halving that. What
+  // it has in common with the inside of a surface lies around the places that the shape tells.
+  bool TakeOnLine(const VyrSearchSide& a, const VyrSearchSide& b) {
+    if (a.GetDimension() != 1 || b.GetDimension() != 2) return false;
+    const VyrGeoView &line = a.tree->GetView(), &surface = b.tree->GetView();
+    const auto* const shape = line.IsStraight() ? dynamic_cast<const VyrShapeFeet*>(&surface) : nullptr;
+    if (!shape) return false;
+    VyrGeoJet start;
+    const VyrGeoRange& range = line.GetRange();
+    const double middle = range.Middle(0);
+    line.Eval(&middle, 1, start);
+    const auto places = shape->FindOnLine(start.point, start.d[0]);
+    if (!places) return false;
+    for (const double way : *places) {
+      VyrGeoPlace place;
+      place.a[0] = middle + way;
+      if (!(place.a[0] >= range.low[0] && place.a[0] <= range.high[0])) continue;
+      place.onA = line.EvalPoint(place.a);
+      std::vector<VyrFootInRange> feet;
+      VyrFindFeetInRange(surface, place.onA, feet);
+      for (const VyrFootInRange& foot : feet) {
+        std::copy(foot.at, foot.at + 2, place.b);
+        place.onB = surface.EvalPoint(place.b);
+        place.distance = place.onA.DistanceTo(place.onB);
+        Take(place, a, b);
+      }
+    }
+    return true;
   }
 
   // A curve that leaves the other input by hardly anything has no sharp place that the finder could settle on. True

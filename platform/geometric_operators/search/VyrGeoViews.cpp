@@ -180,7 +180,33 @@ public:
     static_cast<const VyrPlane&>(surface_).GetMathPlane().Project(point, foot.at[0], foot.at[1]);
     return {foot};
   }
+  std::optional<std::vector<double>> FindOnLine(const VyrMathPoint& point, const VyrMathVector& way) const override {
+    const VyrMathPlane& plane = static_cast<const VyrPlane&>(surface_).GetMathPlane();
+    const double rise = way * plane.GetNormal();
+    return std::vector{rise == 0 ? 0.0 : (plane.GetOrigin() - point) * plane.GetNormal() / rise};
+  }
 };
+
+// Where a * t * t + 2 * b * t + c vanishes.
+void SolveSquare(double a, double b, double c, std::vector<double>& places) {
+  const double root = std::sqrt(b * b - a * c), sum = b < 0 ? b - root : b + root;
+  if (!(root >= 0) || sum == 0) return;
+  places.push_back(-c / sum);
+  if (a != 0) places.push_back(-sum / a);
+}
+
+// Where the length of from + t * way is radius + t * widening, and where it differs most or least from that.
+std::vector<double> FindAtRadius(const VyrMathVector& from, const VyrMathVector& way, double radius, double widening) {
+  const double a = way * way, b = from * way, c = from * from, rest = a - widening * widening;
+  std::vector<double> places{0};  // of a line that stays at one distance
+  SolveSquare(rest, b - radius * widening, c - radius * radius, places);
+  if (widening == 0) {
+    if (a > 0) places.push_back(-b / a);
+  } else {
+    SolveSquare(a * rest, b * rest, b * b - widening * widening * c, places);
+  }
+  return places;
+}
 
 // How far a point may stand off an axis or a centre that holds it: no two distances then differ by more than counts.
 double GetCentredLength(const VyrGeometry& shape) {
@@ -245,6 +271,11 @@ public:
     const double radius = static_cast<const VyrCylinder&>(surface_).GetRadius();
     return BoundTurned(radius, radius, {1, 0, 0}, {0, 0});
   }
+  std::optional<std::vector<double>> FindOnLine(const VyrMathPoint& point, const VyrMathVector& way) const override {
+    const VyrCylinder& cylinder = static_cast<const VyrCylinder&>(surface_);
+    const VyrMathDirection& axis = cylinder.GetAxis().GetThirdDirection();
+    return FindAtRadius((point - cylinder.GetAxis().GetOrigin()) ^ axis, way ^ axis, cylinder.GetRadius(), 0);
+  }
 };
 
 class ConeView : public CanonicalView {
@@ -254,6 +285,13 @@ public:
     const VyrCone& cone = static_cast<const VyrCone&>(surface_);
     const double radius = std::max(std::abs(cone.GetRadiusAt(range.low[1])), std::abs(cone.GetRadiusAt(range.high[1])));
     return BoundTurned(cone.GetRadius(), radius, {1, 0, 0}, {std::sin(cone.GetHalfAngle()), 0});
+  }
+  std::optional<std::vector<double>> FindOnLine(const VyrMathPoint& point, const VyrMathVector& way) const override {
+    const VyrCone& cone = static_cast<const VyrCone&>(surface_);
+    const VyrMathDirection& axis = cone.GetAxis().GetThirdDirection();
+    const VyrMathVector from = point - cone.GetApex();
+    const double slope = std::tan(cone.GetHalfAngle());
+    return FindAtRadius(from ^ axis, way ^ axis, slope * (from * axis), slope * (way * axis));
   }
 };
 
@@ -270,6 +308,10 @@ public:
     const double r = static_cast<const VyrSphere&>(surface_).GetRadius();
     const double cosine = std::max(GreatestCosine(range.low[1] / r, range.high[1] / r), 0.0);
     return BoundTurned(r, r * cosine, {1, 1 / r, 1 / (r * r)}, {1, cosine / r});
+  }
+  std::optional<std::vector<double>> FindOnLine(const VyrMathPoint& point, const VyrMathVector& way) const override {
+    const VyrSphere& sphere = static_cast<const VyrSphere&>(surface_);
+    return FindAtRadius(point - sphere.GetCentre(), way, sphere.GetRadius(), 0);
   }
 };
 
