@@ -16,8 +16,9 @@ public:
 
   VyrSurface* GetSurface() const { return surface_.get(); }
   std::shared_ptr<const VyrGeoView> MakeView() const;
-  // Puts the parameters and derivatives of one in the place of those of the other; `first` is that of u.
-  void LeadToSpline(VyrTraceNode& node, int first) const;
+  // Puts u and v of one in the place of those of the other; with derivatives for nodes, of which `first` is that of u.
+  void LeadToSpline(double* at, double* derivatives = nullptr) const;
+  void LeadToSpline(VyrTraceNode& node, int first) const { LeadToSpline(node.x + first, node.dx + first); }
   void LeadFromSpline(VyrTraceNode& node, int first) const;
 
 private:

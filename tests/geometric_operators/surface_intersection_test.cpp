@@ -132,6 +132,19 @@ TEST_F(SurfaceIntersection, SplinesOfRoundSurfacesMeetAsTheseDo) {
   }
 }
 
+TEST_F(SurfaceIntersection, ALineTouchesASplineOfAPipeAtAFlatAngle) {
+  const double r = 450, slope = 0.01;
+  VyrSurface* const pipe = Keep(MakeTurnedSpline(*factory_, VyrMathAxis(), {{r, -900}, {r, 900}}));
+  const VyrMathPoint start(r, -300 * slope, -300), end(r, 500 * slope, 500);
+  const std::unique_ptr<VyrIntersectionCrvSur> crossing(
+      VyrCreateIntersection(factory_, nullptr, Keep(factory_->CreateLine(start, end)), pipe));
+  ASSERT_EQ(crossing->GetNumberOfPoints(), 1);
+  EXPECT_EQ(crossing->GetNumberOfCurves(), 0);
+  const VyrMathPoint touch(r, 0, 0);
+  EXPECT_LT(crossing->GetMathPoint(1).DistanceTo(touch), 1e-4);
+  EXPECT_LT(pipe->EvalPoint(crossing->GetSurParam()).DistanceTo(touch), 1e-4);
+}
+
 TEST_F(SurfaceIntersection, AClosedCurveBeginsWhereItIsTold) {
   for (const double radius : {5.0, 500.0}) {
     VyrSurface* const pin = Cylinder({0, 0, 0}, kZ, radius, 4 * radius);

@@ -301,15 +301,15 @@ std::shared_ptr<const VyrGeoView> VyrExactDouble::MakeView() const {
   return VyrMakeView(surface_.get(), range_);
 }
 
-void VyrExactDouble::LeadToSpline(VyrTraceNode& node, int first) const {
-  double x[2], dx[2];
+void VyrExactDouble::LeadToSpline(double* at, double* derivatives) const {
+  double x[2], dx[2] = {};
   for (const int k : {0, 1}) {
-    const double t = scales_[k]->Find(node.x[first + k]);
+    const double t = scales_[k]->Find(at[k]);
     x[onSpline_[k]] = t;
-    dx[onSpline_[k]] = node.dx[first + k] / scales_[k]->GetSlope(t);
+    if (derivatives) dx[onSpline_[k]] = derivatives[k] / scales_[k]->GetSlope(t);
   }
-  std::copy(x, x + 2, node.x + first);
-  std::copy(dx, dx + 2, node.dx + first);
+  std::copy(x, x + 2, at);
+  if (derivatives) std::copy(dx, dx + 2, derivatives);
 }
 
 void VyrExactDouble::LeadFromSpline(VyrTraceNode& node, int first) const {
