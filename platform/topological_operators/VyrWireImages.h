@@ -211,6 +211,8 @@ private:
   // The joints in whose gaps it ends, and others there that are no longer than they may be apart.
   VyrListPtrVyrEdge FindWaysOut(const Piece& piece, int end) const;
   bool IsShorter(const Piece& piece, double length) const;
+  // What leads from one place of a joint to another one and never leaves its gap parts nothing: it lies on the joint.
+  void LayAlongJoints();
   // Further off a way along the joint leads there.
   void EndAt(VyrVertex& corner, Piece& piece, int end, VyrEdge& joint, std::vector<Piece>& ways);
   // How many of the faces an edge bounds: 2 where there are more.

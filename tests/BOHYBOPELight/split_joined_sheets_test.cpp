@@ -921,6 +921,19 @@ TEST_F(SplitsOfJoinedSheets, AreCutAlongOutlinesThatLeaveAtTheEndOfTheirJoint) {
   }
 }
 
+// An earlier cut has crossed the joint aslant. They enter the panel beside its end there, and stay where they are.
+TEST_F(SplitsOfJoinedSheets, AreCutAlongOutlinesBesideTheirJoint) {
+  constexpr double kGap = 0.02;
+  VyrBody* const panel = Join({Keep(MakeSheet(*factory_, {10 + kGap, 0, 0}, kX * 10, kY * 20)),
+                               Keep(MakeSheet(*factory_, {0, 0, 0}, kX * 10, kY * 20))});
+  for (const auto& [turn, beside] : {std::pair(0.9, 0.03), {0.9, 0.038}, {-0.7, -0.04}, {-0.7, -0.037}}) {
+    SCOPED_TRACE(beside);
+    VyrBody* const half = SplitShell(panel, MakeLeaningWall({10, 8, 0}, turn, 0), 1);
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{10 + beside, -5, 5}, {10 + beside, 25, 5}}));
+    CheckParts(half, ProjectDown(line, half), MeasureArea(half), 0.0003);
+  }
+}
+
 // The wires have corners beside the joint, where the sheets overlap, or pass its gap at a flat angle from one to the
 // other.
 TEST_F(SplitsOfJoinedSheets, AreCutAlongWiresWithCornersInTheirGap) {

@@ -147,6 +147,7 @@ void VyrWireImages::FindPieces() {
     FindLosses();
   } else {
     EndAtCorners();
+    LayAlongJoints();
   }
 }
 

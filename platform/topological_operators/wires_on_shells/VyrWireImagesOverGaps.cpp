@@ -960,7 +960,7 @@ VyrListPtrVyrEdge VyrWireImages::FindWaysOut(const Piece& piece, int end) const 
 
 void VyrWireImages::EndAt(VyrVertex& corner, Piece& piece, int end, VyrEdge& joint, std::vector<Piece>& ways) {
   const VyrMathPoint place = corner.GetPointOnEdge(&joint)->GetMathPoint(), reached = GetPoint(piece, end);
-  if (GoOnTo(piece, end, place, {&joint}) || reached.DistanceTo(place) <= GetReach({&joint})) {
+  if (reached.DistanceTo(place) <= joint.GetCurve()->GetGap() + resolution_) {
     nodes_[piece.nodes[end]].sides[1].vertex = &corner;
     return;
   }
@@ -981,6 +981,36 @@ void VyrWireImages::EndAt(VyrVertex& corner, Piece& piece, int end, VyrEdge& joi
   if (end == 0) std::swap(way.start, way.end);
 }
 
+void VyrWireImages::LayAlongJoints() {
+  for (Piece& piece : pieces_) {
+    if (piece.along) continue;
+    for (VyrEdge* const joint : FindGapsNear(piece, 0)) {
+      const double gap = joint->GetCurve()->GetGap();
+      const auto isOnJoint = [&](int node) {
+        const VyrContactSide& side = nodes_[node].sides[1];
+        return side.vertex ? side.vertex->IsBounding(joint) : side.edge == joint;
+      };
+      const auto isInGap = [&](double ratio) { return VyrGetDistanceFrom(*joint, GetPoint(piece, ratio)) <= gap; };
+      if (gap <= resolution_ || !isOnJoint(piece.nodes[0]) || !isOnJoint(piece.nodes[1])) continue;
+      if (!std::ranges::all_of(std::array{0.1, 0.25, 0.5, 0.75, 0.9}, isInGap)) continue;
+      double places[2];
+      for (const int end : {0, 1}) {
+        VyrCrvParam at = VyrFindFootOn(*joint, GetPoint(piece, end));
+        if (const VyrVertex* const corner = nodes_[piece.nodes[end]].sides[1].vertex) corner->GetParamOnEdge(joint, at);
+        places[end] = at.GetParam();
+      }
+      if (places[0] == places[1]) continue;
+      piece.along = joint;
+      piece.curve = joint->GetCurve();
+      piece.face = *std::ranges::find_if(faces_, [&](const VyrFace* face) { return joint->IsBounding(face); });
+      piece.pcurve = piece.curve->GetPCurve(piece.face->GetSurface());
+      piece.others.clear();
+      piece.start = places[0], piece.end = places[1];
+      break;
+    }
+  }
+}
+
 bool VyrWireImages::IsShorter(const Piece& piece, double length) const {
   const VyrMathPoint middle = GetPoint(piece, 0.5);
   return GetPoint(piece, 0).DistanceTo(middle) + middle.DistanceTo(GetPoint(piece, 1)) < length;
@@ -996,13 +1026,15 @@ void VyrWireImages::EndAtCorners() {
   std::erase_if(pieces_, [&](Piece& piece) {
     for (const int end : {0, 1}) {
       if (ends[piece.nodes[end]] != 1) continue;
-      const VyrVertex* const known = nodes_[piece.nodes[end]].sides[1].vertex;
+      const auto& [known, edge, onEdge, face, onFace] = nodes_[piece.nodes[end]].sides[1];
       if (known && IsOnFreeBorder(*known)) continue;
+      const bool isOnBorder = !known && edge && CountSides(*edge) == 1;
       const VyrListPtrVyrEdge joints = FindWaysOut(piece, end);
       for (VyrEdge* const joint : joints) {
         VyrVertex* const corner = FindCornerLeft(piece, end, *joint);
         if (!corner || corner == known) continue;
         if (corner == nodes_[piece.nodes[1 - end]].sides[1].vertex && IsShorter(piece, GetReach({joint}))) return true;
+        if (isOnBorder) continue;
         EndAt(*corner, piece, end, *joint, ways);
         break;
       }
