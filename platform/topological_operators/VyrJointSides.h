@@ -32,9 +32,13 @@ private:
     int side;
     bool isParallel;
     bool passesLater = false;  // through it, beside the joint
+    double height = 0;         // there, where it is parallel
   };
   // Whether another piece of the section runs inside the face there.
   bool IsCutAt(const VyrFace& face, const VyrMathPoint& point, const Piece& but) const;
+  // Whether the section leads on into the face from an end of the piece, and the other one crosses it there at a flat
+  // angle.
+  bool IsCutFlatAtEndOf(const Piece& piece, const VyrFace& face, const VyrFace& other) const;
   // Beside a place of the piece, by its ratio.
   std::optional<SideBeside> FindSideBeside(const VyrEdge& joint, const VyrFace& face, const VyrFace& other,
                                            const Piece& piece, double ratio = 0.5) const;

@@ -378,6 +378,22 @@ TEST_F(SplitsOfJoinedSheets, PartAWallWithinItsGap) {
   }
 }
 
+// The plane crosses a wall at a flat angle near its end, and one of its sheets farther on than the other one: between
+// these places it lies within the resolution of both.
+TEST_F(SplitsOfJoinedSheets, PartAWallAtAFlatAngle) {
+  const struct { double aside, end; } cases[] = {{-0.001764, 0.1}, {-0.001764, 0.03}, {0.0015, 0.2}};
+  for (const auto& [aside, end] : cases) {
+    SCOPED_TRACE(end);
+    VyrBody* const wall = Join({Keep(MakeSheet(*factory_, {0, aside, -0.0026}, kX * 100, kZ * 50)),
+                                Keep(MakeSheet(*factory_, {0.0024, 0, -50}, kX * 100, kZ * 50))},
+                               0.014);
+    const VyrMathVector way(1, 0.02, 0);
+    VyrBody* const plane =
+        Keep(MakeSheet(*factory_, VyrMathPoint(100 - end, 0, -100) - way * 300, way * 600, kZ * 200));
+    CheckParts(wall, plane, 10000, 0.01);
+  }
+}
+
 // Over a step a line seen from above comes to the one sheet a little farther along their common edge than it has left
 // the other one: that is one place.
 TEST_F(SplitsOfJoinedSheets, PartAlongALineProjectedOverAStep) {

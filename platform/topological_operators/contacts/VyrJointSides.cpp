@@ -39,6 +39,23 @@ bool VyrJointSides::IsCutAt(const VyrFace& face, const VyrMathPoint& point, cons
   });
 }
 
+bool VyrJointSides::IsCutFlatAtEndOf(const Piece& piece, const VyrFace& face, const VyrFace& other) const {
+  constexpr double kFlat = 0.1;  // sine
+  const VyrMathPoint middle = piece.GetMiddle();
+  VyrSurParam at, there;
+  VyrMathVector normal, across;
+  if (!face.GetSurface()->GetParam(middle, at) || !other.GetSurface()->GetParam(middle, there)) return false;
+  if (!face.EvalNormal(at, normal) || !other.EvalNormal(there, across) || (normal ^ across).Norm() > kFlat)
+    return false;
+  const auto isEnd = [&](int node) {
+    return std::ranges::any_of(piece.nodes, [&](int end) { return nodes_.GetMain(end) == nodes_.GetMain(node); });
+  };
+  return std::ranges::any_of(pieces_, [&](const Piece& next) {
+    return !next.isDropped && std::ranges::count(next.supports, &face) > 0 &&
+           isEnd(next.nodes[0]) != isEnd(next.nodes[1]);
+  });
+}
+
 std::optional<VyrJointSides::SideBeside> VyrJointSides::FindSideBeside(const VyrEdge& joint, const VyrFace& face,
                                                                        const VyrFace& other, const Piece& piece,
                                                                        double ratio) const {
@@ -62,7 +79,7 @@ std::optional<VyrJointSides::SideBeside> VyrJointSides::FindSideBeside(const Vyr
   }
   // All joints of a face that coincides with the other one have to tell the same.
   const bool isThere = std::abs(height) <= resolution_ || face.GetSurface()->IsSameSurface(&surface);
-  return SideBeside{isThere ? 0 : height > 0 ? 1 : -1, true};
+  return SideBeside{isThere ? 0 : height > 0 ? 1 : -1, true, false, height};
 }
 
 std::optional<std::array<VyrJointSides::SideBeside, 2>> VyrJointSides::FindSidesBeside(const VyrEdge& joint,
@@ -71,9 +88,15 @@ std::optional<std::array<VyrJointSides::SideBeside, 2>> VyrJointSides::FindSides
                                                                                        const Piece& piece,
                                                                                        double ratio) const {
   if (sheets.Size() != 2) return std::nullopt;
-  const std::optional<SideBeside> first = FindSideBeside(joint, *sheets[1], other, piece, ratio),
-                                  second = FindSideBeside(joint, *sheets[2], other, piece, ratio);
+  std::optional<SideBeside> first = FindSideBeside(joint, *sheets[1], other, piece, ratio),
+                            second = FindSideBeside(joint, *sheets[2], other, piece, ratio);
   if (!first || !second) return std::nullopt;
+  // Sheets that go on from one another are cut at a flat angle: next to that each is on either side, however little.
+  if (first->isParallel && second->isParallel) {
+    for (const auto& [side, sheet] : {std::pair(&*first, sheets[1]), {&*second, sheets[2]}}) {
+      if (side->side == 0 && IsCutFlatAtEndOf(piece, *sheet, other)) side->side = side->height > 0 ? 1 : -1;
+    }
+  }
   return std::array{*first, *second};
 }
 
