@@ -91,6 +91,8 @@ private:
   // that lies on the reference, too.
   short FindSideBehindStrips(const std::vector<Look>& strips,
                              const std::function<bool(const VyrCell*)>& isInPack) const;
+  // The same beside open sheets, which have no inside: by how it leaves the far edges of the strips.
+  short FindWayFromStrips(const std::vector<Look>& strips, const std::function<bool(const VyrCell*)>& isInPack) const;
   // In one of the reference, not only on an edge.
   bool LiesInFace(VyrEdge* edge) const;
   // Of a pack beside closed shells, by a place that is clear of them; 10 when there are none.

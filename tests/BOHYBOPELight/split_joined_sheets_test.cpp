@@ -394,6 +394,21 @@ TEST_F(SplitsOfJoinedSheets, PartAWallAtAFlatAngle) {
   }
 }
 
+// The strip between the cut and the joint is so narrow that all of it lies on the plane. What goes on behind it does
+// not.
+TEST_F(SplitsOfJoinedSheets, PartAWallAtAFlatAngleBesideItsJoint) {
+  for (const double gap : {0.0, 0.0005}) {
+    VyrBody* const wall = Join({Keep(MakeSheet(*factory_, {-100 - gap, 0, 0}, kX * 100, kZ * 50)),
+                                Keep(MakeSheet(*factory_, VyrMathO, kX * 100, kZ * 50))});
+    for (const auto& [slope, beside] : {std::pair(0.1, 0.003), {0.1, -0.008}, {0.03, 0.02}, {0.01, -0.05}}) {
+      SCOPED_TRACE(testing::Message() << gap << ", " << beside);
+      const VyrMathVector way(1, slope, 0);
+      VyrBody* const plane = Keep(MakeSheet(*factory_, VyrMathPoint(beside, 0, -100) - way * 300, way * 600, kZ * 200));
+      CheckParts(wall, plane, 10000, 0.03);
+    }
+  }
+}
+
 // Over a step a line seen from above comes to the one sheet a little farther along their common edge than it has left
 // the other one: that is one place.
 TEST_F(SplitsOfJoinedSheets, PartAlongALineProjectedOverAStep) {

@@ -307,7 +307,31 @@ short VyrPackSide::FindSideBehindStrips(const std::vector<Look>& strips,
   }
   const short side =
       shells.Size() && behind.Size() ? FindAgainst(VyrMatterLocator(shells), behind, kBeside) : VyrSideUnknown;
-  return side == VyrSideUnknown ? 0 : side;
+  return side == VyrSideUnknown ? FindWayFromStrips(strips, isInPack) : side;
+}
+
+short VyrPackSide::FindWayFromStrips(const std::vector<Look>& strips,
+                                     const std::function<bool(const VyrCell*)>& isInPack) const {
+  VyrTagSet known;
+  for (const VyrCell* const barrier : barriers_) known.Insert(barrier->GetTag());
+  for (const Look& strip : strips) known.Insert(strip.face->GetTag());
+  const auto isBehind = [&](const VyrCell* face) { return !known.Contains(face->GetTag()) && isInPack(face); };
+  short told = 0;
+  for (const Look& strip : strips) {
+    VyrFace* const common = FindConfusedFace(strip.face);
+    VyrListPtrVyrCell edges;
+    strip.face->GetAllCells(edges, 1);
+    for (VyrCell* const edge : edges) {
+      if (!common || known.Contains(edge->GetTag())) continue;
+      for (const Look& look : LookAt(static_cast<VyrEdge*>(edge), isBehind)) {
+        const std::optional<Carrier> carrier = MakeCarrier(look, common, nullptr);
+        const std::optional<Side> side = carrier ? CompareWithFaces(look, {*carrier}) : std::nullopt;
+        if (side && side->side * told < 0) return 0;
+        if (side) told = side->side;
+      }
+    }
+  }
+  return told;
 }
 
 void VyrPackSide::FindReferencesAtRim(const VyrFace* face, VyrListPtrVyrCell& rim, VyrListPtrVyrCell& faces) const {
