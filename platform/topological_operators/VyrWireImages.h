@@ -118,9 +118,6 @@ private:
   void FindImages(int step, const Target& target);
   void AddOwnTracks(const Step& step, VyrSurface* surface, std::vector<Track>& tracks) const;
   void AddProjections(int step, const Target& target, std::vector<Track>& tracks);
-  // The place of the wire that a place of its image stands for. Along a direction it is exact: on a long wire the pairs
-  // of a track lie far apart.
-  double FindOnSource(int step, const Track& track, double onImage) const;
   void AddPoint(int step, VyrFace* face, const VyrSurParam& at, double distance);
   // By the border of the face.
   void CutTrack(int step, VyrFace* face, Track& track);
@@ -184,6 +181,9 @@ private:
   // All of a stretch of the wire, or of what lies between two pieces, comes down in gaps.
   bool IsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const;
   bool IsWayInGaps(const Piece& piece, const Piece& next, const VyrListPtrVyrEdge& gaps) const;
+  // The place of the wire that an end stands for. On a long wire the piece knows it to a tenth of a millimetre only;
+  // along a direction it is exact.
+  double FindOnSource(const Piece& piece, int end) const;
   // Both sides of a gap have an image of a part of what the piece stands for.
   bool IsBesideInGap(const Piece& piece, const Piece& other) const;
   // By stretches of its edge of the wire.

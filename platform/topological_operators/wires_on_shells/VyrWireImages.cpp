@@ -28,7 +28,6 @@
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrProjectionCrvSur.h"
-#include "VyrShellGaps.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
@@ -57,16 +56,6 @@ double ConvertBack(const Pairs& pairs, double y) {
 }
 
 }  // namespace
-
-double VyrWireImages::FindOnSource(int step, const Track& track, double onImage) const {
-  const double guess = ConvertBack(track.pairs, onImage);
-  if (!track.projection || !direction_) return guess;
-  const auto next = std::upper_bound(track.pairs.begin() + 1, track.pairs.end() - 1, guess,
-                                     [](double at, const std::pair<double, double>& pair) { return at < pair.first; });
-  const VyrEdgeCurve& source = *steps_[step].edge->GetCurve();
-  const VyrCrvLimits between({(next - 1)->first, &source}, {next->first, &source});
-  return VyrFindNearestSeen(source, between, track.pcurve->EvalPoint({onImage, track.pcurve}), &*direction_).GetParam();
-}
 
 VyrWireImages::VyrWireImages(VyrBody* into, VyrSoftwareConfiguration* configuration, const VyrListPtrVyrFace& faces)
     : into_(into),
@@ -452,8 +441,8 @@ void VyrWireImages::CutTrack(int step, VyrFace* face, Track& track) {
     if (getPoint(part.start.at).DistanceTo(middle) + middle.DistanceTo(getPoint(part.end.at)) < resolution_) continue;
     Piece piece{};
     piece.step = step;
-    piece.from = FindOnSource(step, track, part.start.at);
-    piece.to = FindOnSource(step, track, part.end.at);
+    piece.from = ConvertBack(track.pairs, part.start.at);
+    piece.to = ConvertBack(track.pairs, part.end.at);
     piece.face = face;
     for (const int end : {0, 1}) {
       const VyrFaceTrimmer::Stop& stop = end == 0 ? part.start : part.end;

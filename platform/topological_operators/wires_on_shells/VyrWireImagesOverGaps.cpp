@@ -639,10 +639,21 @@ bool VyrWireImages::IsInGaps(int step, double from, double to, const VyrListPtrV
   return true;
 }
 
+double VyrWireImages::FindOnSource(const Piece& piece, int end) const {
+  constexpr double kNear = 0.01;  // of the edge
+  const double known = end == 0 ? piece.from : piece.to;
+  if (!direction_) return known;
+  const VyrEdgeCurve& source = *steps_[piece.step].edge->GetCurve();
+  const auto [low, high] = std::minmax(steps_[piece.step].start, steps_[piece.step].end);
+  const double room = kNear * (high - low);
+  const VyrCrvLimits around({std::max(low, known - room), &source}, {std::min(high, known + room), &source});
+  return VyrFindNearestSeen(source, around, GetPoint(piece, end), &*direction_).GetParam();
+}
+
 bool VyrWireImages::IsWayInGaps(const Piece& piece, const Piece& next, const VyrListPtrVyrEdge& gaps) const {
-  double from = piece.to;
+  double from = FindOnSource(piece, 1);
   for (int step = piece.step;; step = (step + 1) % static_cast<int>(steps_.size())) {
-    if (!IsInGaps(step, from, step == next.step ? next.from : steps_[step].end, gaps)) return false;
+    if (!IsInGaps(step, from, step == next.step ? FindOnSource(next, 0) : steps_[step].end, gaps)) return false;
     if (step == next.step) return true;
     from = steps_[(step + 1) % steps_.size()].start;
   }
