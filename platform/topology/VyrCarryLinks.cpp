@@ -1,3 +1,4 @@
+#include "VyrBoxTree.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
@@ -5,6 +6,7 @@
 #include "VyrFaceLocator.h"
 #include "VyrFewList.h"
 #include "VyrLyingLinks.h"
+#include "VyrMathBox.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSurface.h"
@@ -123,12 +125,58 @@ bool LiesOn(const VyrCell& piece, VyrCell* support) {
   }
   return VyrLocateInFace(carrier, at).position <= 0;
 }
+
+double GetWidestGap(const VyrCell& cell) {
+  if (cell.GetDimension() == 0) return 0;
+  if (cell.GetDimension() == 1) return static_cast<const VyrEdge&>(cell).GetCurve()->GetGap();
+  double widest = 0;
+  for (const VyrUse& loop : cell.GetUses()) {
+    for (const VyrUse& use : loop.held->GetUses()) {
+      if (use.held->GetDimension() == 1) widest = std::max(widest, GetWidestGap(static_cast<const VyrCell&>(*use.held)));
+    }
+  }
+  return widest;
+}
+
+// What a cell has become, in a tree where that is much: a plate on which thousands of pins stand has a piece under each.
+class Pieces {
+public:
+  explicit Pieces(const VyrListPtrVyrCell& all) : all_(all) {
+    constexpr int kMany = 16;
+    if (all.Size() < kMany) return;
+    std::vector<VyrMathBox> boxes(all.Size());
+    for (int i = 0; i < all.Size(); ++i) {
+      const VyrCell& piece = *all[i + 1];
+      if (piece.GetDimension() == 2) boxes[i] = static_cast<const VyrFace&>(piece).GetLooseBox();
+      if (piece.GetDimension() != 2) piece.GetBoundingBox(boxes[i]);
+      boxes[i].Inflate(GetWidestGap(piece));
+    }
+    tree_ = VyrBoxTree(boxes);
+  }
+
+  // Those on which a cell may lie, or that may lie on it, in their order.
+  VyrListPtrVyrCell FindBeside(const VyrCell& cell) const {
+    VyrMathBox box;
+    if (tree_.GetBox().IsEmpty() || !cell.GetBoundingBox(box)) return all_;
+    VyrListPtrVyrCell beside;
+    const double room = kFarthest * cell.GetTolerance().GetResolution() + GetWidestGap(cell);
+    for (const int i : tree_.Find(box, room)) beside.Append(all_[i + 1]);
+    return beside;
+  }
+
+private:
+  static constexpr double kFarthest = 10;  // in resolutions
+  const VyrListPtrVyrCell& all_;
+  VyrBoxTree tree_;
+};
 }  // namespace
 
-void VyrCarryLinksToPieces(VyrCell* old, const VyrListPtrVyrCell& pieces, bool oldStays) {
+void VyrCarryLinksToPieces(VyrCell* old, const VyrListPtrVyrCell& all, bool oldStays) {
   if (!old->HasLyingLinks()) return;
+  const Pieces pieces(all);
   for (const VyrLyingLink& link : GetLinks(old)) {
-    for (VyrCell* const piece : pieces) {
+    const bool areFaces = old->GetDimension() == 2 && link.support->GetDimension() == 2;
+    for (VyrCell* const piece : areFaces ? pieces.FindBeside(*link.support) : all) {
       if (LiesOn(*piece, link.support)) Add(link, piece, link.support);
     }
   }
@@ -136,10 +184,10 @@ void VyrCarryLinksToPieces(VyrCell* old, const VyrListPtrVyrCell& pieces, bool o
     if (oldStays && VyrIsLeftOver(link.cell)) continue;
     // A face may lie on several pieces.
     if (link.cell->GetDimension() == 2) {
-      for (VyrCell* const piece : pieces) {
+      for (VyrCell* const piece : pieces.FindBeside(*link.cell)) {
         if (LiesOn(*piece, link.cell)) Add(link, link.cell, piece);
       }
-    } else if (VyrCell* const carrier = FindCarrier(pieces, link)) {
+    } else if (VyrCell* const carrier = FindCarrier(pieces.FindBeside(*link.cell), link)) {
       Add(link, link.cell, carrier);
     }
   }
