@@ -143,6 +143,7 @@ public:
         if (VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell)) all_.push_back({cuts, shell, operand});
       }
     }
+    for (const Cuts& cuts : all_) ofShell_[cuts.shell] = &cuts;
   }
 
   void PlaceRest() {
@@ -210,14 +211,17 @@ private:
     return std::ranges::count_if(faces, [&](const VyrCell* face) { return Stays(face); }) % 2 != 0;
   }
   bool Stays(const VyrCell* face) const {
-    return std::ranges::any_of(all_, [&](const Cuts& cuts) {
-      const VyrDomainCuts::Pack* const pack = cuts.ofShell->FindPack(face);
-      return pack && trim_.Stays(pack->position, pack->confusedSense, cuts.operand);
-    });
+    for (const VyrUse& use : face->GetHolders()) {
+      const Cuts* const cuts = ofShell_.Get(use.holder);
+      const VyrDomainCuts::Pack* const pack = cuts ? cuts->ofShell->FindPack(face) : nullptr;
+      if (pack && trim_.Stays(pack->position, pack->confusedSense, cuts->operand)) return true;
+    }
+    return false;
   }
 
   VyrClosedTrim& trim_;
   std::vector<Cuts> all_;
+  VyrObjectTable<const Cuts*> ofShell_;
 };
 
 bool VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second) {
