@@ -55,6 +55,8 @@ public:
   // ---- Making persistent bodies. There is one number for each input.
   // A first one: every cell gets a new identity. The same body again gives the same persistent body.
   VyrPersistentBody* CreatePersistentBody(VyrBody* body);
+  // The same for a body that stays as it is meanwhile, and of which few cells are asked about: only these take time.
+  VyrPersistentBody* CreatePersistentBodyForFewCells(VyrBody* body);
   VyrPersistentBody* CreatePersistentBodyFromJournal(VyrBody* body, const VyrListPtrVyrPersistentBody& inputs,
                                                      const VyrRawCollint& numbers, VyrKroJournalList* journal, bool,
                                                      bool, bool);
@@ -76,7 +78,10 @@ public:
                       bool) const;
 
 private:
+  friend class VyrPersistentBody;
   VyrPersistentBody* Tie(VyrBody* body, const VyrListPtrVyrPersistentBody& inputs, VyrKroJournalList* journal);
+  // Without cells yet.
+  VyrPersistentBody* Add(VyrBody* body);
   VyrPersistentCell* CreateCell(int dimension);
 
   std::vector<std::unique_ptr<VyrPersistentCell>> cells_;

@@ -94,6 +94,14 @@ void ReportChanges(const VyrListPtrVyrGeometry& before, const VyrListPtrVyrGeome
   }
 }
 
+int CountCellsOfDomains(const VyrBody& body, int dimension) {
+  VyrListPtrVyrDomain domains;
+  body.GetAllDomains(domains, dimension, dimension);
+  int count = 0;
+  for (const VyrDomain* const domain : domains) count += domain->GetNbCells();
+  return count;
+}
+
 }  // namespace
 
 VyrPersistentCellInfra::~VyrPersistentCellInfra() = default;
@@ -142,6 +150,7 @@ void VyrPersistentCellInfra::GetListOfPersistentFacesRepresentationByModificatio
 
 void VyrPersistentCellInfra::GetExpectedCellsForReporting(VyrPersistentBody* body, VyrListPtrVyrCell& cells) const {
   if (VyrIsMissing({body})) return;
+  body->Complete();
   for (VyrCell* const cell : body->cells_) cells.Append(cell);
 }
 
@@ -188,6 +197,14 @@ VyrPersistentBody* VyrPersistentCellInfra::CreatePersistentBody(VyrBody* body) {
   return Tie(body, {}, nullptr);
 }
 
+VyrPersistentBody* VyrPersistentCellInfra::CreatePersistentBodyForFewCells(VyrBody* body) {
+  if (VyrIsMissing({body}) || body->IsDeleted()) return nullptr;
+  if (const auto known = bodyOfPlain_.find(body); known != bodyOfPlain_.end()) return known->second;
+  VyrPersistentBody* const made = Add(body);
+  made->namesCells_ = this;
+  return made;
+}
+
 VyrPersistentBody* VyrPersistentCellInfra::CreatePersistentBodyFromJournal(VyrBody* body,
                                                                            const VyrListPtrVyrPersistentBody& inputs,
                                                                            const VyrRawCollint&,
@@ -208,6 +225,7 @@ VyrPersistentBody* VyrPersistentCellInfra::CreateExtractPersistentBody(VyrPersis
   if (VyrIsMissing({source}) || !cells.Size()) return nullptr;
   VyrUnfinishedBody body(&GetFactory(1));
   if (source->IsPolyhedral()) body.Get()->MarkPolyhedral();
+  if (2 * cells.Size() > CountCellsOfDomains(*source, cells[1]->GetDimension())) input->Complete();
   VyrTopData data(GetSoftwareConfiguration());
   VyrListPtrVyrDomain domains;
   const VyrCellGroups groups(cells, FindBranchings(cells));
@@ -233,23 +251,25 @@ VyrPersistentBody* VyrPersistentCellInfra::Tie(VyrBody* body, const VyrListPtrVy
   if (VyrIsMissing({body}) || body->IsDeleted()) return nullptr;
   if (const auto known = bodyOfPlain_.find(body); known != bodyOfPlain_.end()) return known->second;
 
+  // One body is asked itself.
+  const VyrPersistentBody* const only = inputs.Size() == 1 && !journal ? inputs[1] : nullptr;
   VyrAssocTable<VyrPersistentCell*> known;
   for (const VyrPersistentBody* const input : inputs) {
-    if (!input) continue;
+    if (!input || input == only) continue;
+    input->Complete();
     for (int i = 1; i <= input->cells_.Size(); ++i) known.Insert(input->cells_.Get(i), input->identities_[i - 1]);
   }
   const VyrAssocTable<Origins> origins = journal ? ReadOrigins(*journal, known) : VyrAssocTable<Origins>();
 
-  bodies_.push_back(std::unique_ptr<VyrPersistentBody>(new VyrPersistentBody(body)));
-  VyrPersistentBody* const made = bodies_.back().get();
-  bodyOfPlain_[body] = made;
+  VyrPersistentBody* const made = Add(body);
   std::map<std::vector<VyrPersistentCell*>, VyrPersistentCell*> merged;
   for (int dimension = 0; dimension <= 3; ++dimension) {
     VyrListPtrVyrCell cells;
     body->GetAllCells(cells, dimension);
     for (VyrCell* const cell : cells) {
-      if (VyrPersistentCell* const* const own = known.Find(cell)) {
-        made->Enter(cell, *own);
+      VyrPersistentCell* const* const held = known.Find(cell);
+      if (VyrPersistentCell* const own = only ? only->GetIdentity(cell) : held ? *held : nullptr) {
+        made->Enter(cell, own);
         continue;
       }
       const Origins* const origin = origins.Find(cell);
@@ -286,6 +306,11 @@ VyrPersistentBody* VyrPersistentCellInfra::Tie(VyrBody* body, const VyrListPtrVy
   return made;
 }
 
+VyrPersistentBody* VyrPersistentCellInfra::Add(VyrBody* body) {
+  bodies_.push_back(std::unique_ptr<VyrPersistentBody>(new VyrPersistentBody(body)));
+  return bodyOfPlain_[body] = bodies_.back().get();
+}
+
 VyrPersistentCell* VyrPersistentCellInfra::CreateCell(int dimension) {
   cells_.emplace_back(dimension == 2 ? new VyrPersistentFace : new VyrPersistentCell(dimension));
   return cells_.back().get();
@@ -297,6 +322,7 @@ void VyrPersistentCellInfra::FillKroJournal(VyrPersistentBody* result, VyrKroJou
   VyrAssocTable<VyrListPtrVyrGeometry, VyrPersistentCell> before;
   for (const VyrPersistentBody* const input : *inputs) {
     if (!input) continue;
+    if (inputs->Size() > 1) input->Complete();
     for (int i = 1; i <= input->cells_.Size(); ++i) before[input->identities_[i - 1]].Append(input->cells_.Get(i));
   }
   for (const auto& [identity, cells] : before) cells.RemoveDuplicates();
@@ -346,5 +372,8 @@ void VyrPersistentCellInfra::FillKroJournal(VyrPersistentBody* result, VyrKroJou
   }
   for (const auto& [identity, cells] : before) {
     if (!remaining.Contains(identity)) journal->ReportDeletion(cells);
+  }
+  for (const VyrPersistentBody* const input : *inputs) {
+    if (input) journal->ReportDeletion(input->FindCellsWithoutIdentity());
   }
 }

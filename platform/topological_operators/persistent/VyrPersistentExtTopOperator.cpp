@@ -49,7 +49,9 @@ int VyrPersistentExtTopOperator::RunAdvancedOperator() {
 }
 
 int VyrPersistentExtTopOperator::AppendInputBody(VyrBody* body, bool, VyrPersistentBody** made) {
-  VyrPersistentBody* const persistent = body ? infrastructure_->CreatePersistentBody(body) : nullptr;
+  VyrPersistentBody* persistent = nullptr;
+  if (body && ownInfrastructure_) persistent = infrastructure_->CreatePersistentBodyForFewCells(body);
+  if (body && !ownInfrastructure_) persistent = infrastructure_->CreatePersistentBody(body);
   if (made) *made = persistent;
   return AppendInputPersistentBody(persistent, false);
 }
