@@ -7,6 +7,7 @@
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
+#include "VyrHashTable.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalItem.h"
@@ -41,15 +42,10 @@ void VyrTopFlexGetInnerVertices(VyrListPtrVyrEdge& edges, VyrListPtrVyrVertex& v
   }
   edges = given;
   if (!edges.Size()) return VyrKronull();
-  VyrListPtrVyrVertex seen;
+  VyrHashTable<VyrVertex> seen, inner;
   for (const VyrEdge* const edge : edges) {
     for (VyrVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-      if (!vertex) continue;
-      if (seen.Locate(vertex)) {
-        vertices.AppendIfAbsent(vertex);
-      } else {
-        seen.Append(vertex);
-      }
+      if (vertex && !seen.Insert(vertex) && inner.Insert(vertex)) vertices.Append(vertex);
     }
   }
 }

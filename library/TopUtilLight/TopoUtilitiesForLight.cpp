@@ -8,6 +8,7 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrHashTable.h"
 #include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
@@ -246,6 +247,8 @@ void GetAdjFaces(VyrBody* body, VyrListPtrVyrFace& faces, VyrListPtrVyrEdge& edg
   faces.RemoveNulls();
   VyrShell* shell = body && faces.Size() ? VyrTopTools::GetShell(body, faces[1], nullptr) : nullptr;
   if (VyrIsMissing({shell})) return;
+  VyrHashTable<VyrFace> own, adjacent;
+  own.Insert(faces);
   for (VyrEdge* edge : edges) {
     if (!edge) {
       VyrKronull();
@@ -256,9 +259,10 @@ void GetAdjFaces(VyrBody* body, VyrListPtrVyrFace& faces, VyrListPtrVyrEdge& edg
       freeEdges.AppendIfAbsent(edge);
       continue;
     }
-    const bool hasFirst = faces.Locate(at.faces[0]), hasSecond = faces.Locate(at.faces[1]);
+    const bool hasFirst = own.Contains(at.faces[0]), hasSecond = own.Contains(at.faces[1]);
     if (hasFirst && hasSecond) VyrKronull();
-    if (hasFirst || hasSecond) adjacentFaces.AppendIfAbsent(hasFirst ? at.faces[1] : at.faces[0]);
+    VyrFace* const other = hasFirst ? at.faces[1] : at.faces[0];
+    if ((hasFirst || hasSecond) && adjacent.Insert(other)) adjacentFaces.Append(other);
   }
 }
 
