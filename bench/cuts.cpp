@@ -1,6 +1,7 @@
 // Splits and trims shells of n by n wavy faces by a flat or wavy wall across them: about n faces are cut. And drills n
 // by n holes into a plate, one by one: the last one should not take much longer than the first. And trims many lumps by
-// half as many sheets.
+// half as many sheets, unites n by n pins with the plate on which they stand, and prints as many patches on a sheet:
+// the time grows with their number.
 #include <benchmark/benchmark.h>
 
 #include <memory>
@@ -97,6 +98,45 @@ void TrimLumps(benchmark::State& state) {
   VyrCloseKroContainer(factory);
 }
 
+void StandPins(benchmark::State& state) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  const int n = static_cast<int>(state.range(0));
+  VyrBody* const plate = MakeFreeShells(MakeBox(*factory, {0, 0, 0}, 10 * n, 10 * n, 5));
+  VyrBody* const pins = factory->CreateBody();
+  for (int i = 0; i < n * n; ++i) {
+    const VyrMathPoint foot(10 * (i % n) + 5, 10 * (i / n) + 5, 5);
+    pins->AddDomain(MakeFreeShells(MakeCylinder(*factory, VyrMathAxis(foot), 3, 15))->GetDomain(1));
+  }
+  VyrTopData data;
+  for (auto _ : state) {
+    const std::unique_ptr<VyrHybTrim> op(
+        VyrCreateTopTrimShell(factory, &data, plate, pins, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+    op->Run();
+    factory->Remove(op->GetResult());
+  }
+  VyrCloseKroContainer(factory);
+}
+
+void PrintPatches(benchmark::State& state) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  const int n = static_cast<int>(state.range(0));
+  VyrBody* const sheet = MakeSheet(*factory, {0, 0, 0}, {10.0 * n, 0, 0}, {0, 10.0 * n, 0});
+  VyrListPtrVyrBody patches;
+  for (int i = 0; i < n * n; ++i) {
+    patches.Append(MakeSheet(*factory, {10.0 * (i % n) + 2, 10.0 * (i / n) + 2, 0}, {6, 0, 0}, {0, 6, 0}));
+  }
+  VyrTopData data;
+  for (auto _ : state) {
+    const std::unique_ptr<VyrTopMultiDisconnect> op(
+        VyrTopMultiDisconnect::Create(factory, &data, sheet, patches, 0.001, 0, 0, 0, 0));
+    op->Run();
+    factory->Remove(op->GetResult());
+  }
+  VyrCloseKroContainer(factory);
+}
+
+BENCHMARK(StandPins)->Arg(6)->Arg(19)->Arg(60)->Unit(benchmark::kMillisecond);
+BENCHMARK(PrintPatches)->Arg(6)->Arg(19)->Arg(60)->Unit(benchmark::kMillisecond);
 BENCHMARK(DrillHoles)->Arg(1)->Arg(5)->Arg(10)->Unit(benchmark::kMillisecond)->Iterations(1);
 BENCHMARK(TrimLumps)->Arg(100)->Arg(400)->Arg(1600)->Unit(benchmark::kMillisecond);
 BENCHMARK(SplitWaves)->ArgsProduct({{10, 32, 100, 316}, {0, 1}})->Unit(benchmark::kMillisecond);
