@@ -32,7 +32,7 @@ private:
   VyrRef<VyrBody> body_;  // keeps the cells readable after a removal, so that no address is given again
   // Gives cells their identities as they are asked about; null once all have theirs.
   mutable VyrPersistentCellInfra* namesCells_ = nullptr;
-  mutable VyrCellHashTable cells_;  // all cells of the body, each dimension in its order
+  mutable VyrCellHashTable cells_;                      // all cells of the body, each dimension in its order
   mutable std::vector<VyrPersistentCell*> identities_;  // of each of them
   mutable std::unordered_map<const VyrPersistentCell*, std::vector<int>> places_;
   // That hold a part of other ones, too: an edge that has grown together with one of which only a piece was left.

@@ -132,13 +132,14 @@ double GetWidestGap(const VyrCell& cell) {
   double widest = 0;
   for (const VyrUse& loop : cell.GetUses()) {
     for (const VyrUse& use : loop.held->GetUses()) {
-      if (use.held->GetDimension() == 1) widest = std::max(widest, GetWidestGap(static_cast<const VyrCell&>(*use.held)));
+      if (use.held->GetDimension() == 1)
+        widest = std::max(widest, GetWidestGap(static_cast<const VyrCell&>(*use.held)));
     }
   }
   return widest;
 }
 
-// What a cell has become, in a tree where that is much: a plate on which thousands of pins stand has a piece under each.
+// What a cell has become, in a tree where that is much: a plate has a piece under each of the pins that stand on it.
 class Pieces {
 public:
   explicit Pieces(const VyrListPtrVyrCell& all) : all_(all) {

@@ -295,7 +295,8 @@ bool VyrCurveProjector::MayHaveImage(const VyrPiece& part, const VyrPiece& patch
     // Each tangent by itself tells as well: along the axis of a round surface it never turns.
     const auto isSquareSomewhere = [&](int k) {
       const VyrMathVector& tangent = patch.middle.d[k];
-      const double change = patch.bounds.dd[k] * patch.range.Size(0) / 2 + patch.bounds.dd[k + 1] * patch.range.Size(1) / 2;
+      const double change =
+          patch.bounds.dd[k] * patch.range.Size(0) / 2 + patch.bounds.dd[k + 1] * patch.range.Size(1) / 2;
       double reach = slack * tangent.Norm() + farthest * change;
       for (const VyrMathVector& side : sides) reach += std::abs(side * tangent);
       return std::abs(between * tangent) <= reach;
