@@ -140,9 +140,9 @@ double GetWidestGap(const VyrCell& cell) {
 }
 
 // What a cell has become, in a tree where that is much: a plate has a piece under each of the pins that stand on it.
-class Pieces {
+class PiecesBeside {
 public:
-  explicit Pieces(const VyrListPtrVyrCell& all) : all_(all) {
+  explicit PiecesBeside(const VyrListPtrVyrCell& all) : all_(all) {
     constexpr int kMany = 16;
     if (all.Size() < kMany) return;
     std::vector<VyrMathBox> boxes(all.Size());
@@ -174,7 +174,7 @@ private:
 
 void VyrCarryLinksToPieces(VyrCell* old, const VyrListPtrVyrCell& all, bool oldStays) {
   if (!old->HasLyingLinks()) return;
-  const Pieces pieces(all);
+  const PiecesBeside pieces(all);
   for (const VyrLyingLink& link : GetLinks(old)) {
     const bool areFaces = old->GetDimension() == 2 && link.support->GetDimension() == 2;
     for (VyrCell* const piece : areFaces ? pieces.FindBeside(*link.support) : all) {
