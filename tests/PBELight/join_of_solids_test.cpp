@@ -328,16 +328,23 @@ TEST_F(JoinOfSolids, WallsWithGapsPartSolids) {
   }
 }
 
-// Exactly, or with a gap, in which there is no solid.
+// Exactly, or with a gap, in which there is no solid. One that stands out from the box stays a sheet.
 TEST_F(JoinOfSolids, AWallThatIsThereTwiceBoundsOneSolid) {
-  for (const double gap : {0.0, 0.004}) {
-    SCOPED_TRACE(gap);
+  const VyrMathVector x(10, 0, 0), y(0, 10, 0);
+  const struct {
+    VyrMathPoint corner;
+    int sheets, faces;
+  } rows[] = {{{0, 0, 10}, 1, 6}, {{0, 0, 10.004}, 1, 6}, {{10, 0, 10}, 2, 7}};
+  for (const auto& [corner, count, faces] : rows) {
+    SCOPED_TRACE(corner.GetX() + corner.GetZ());
     VyrListPtrVyrBody sheets = TakeApart(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
-    sheets.Append(Keep(MakeSheet(*factory_, {0, 0, 10 + gap}, {10, 0, 0}, {0, 10, 0})));
+    for (int i = 0; i < count; ++i) sheets.Append(Keep(MakeSheet(*factory_, corner, x, y)));
     const VyrBody* const joined = Join(sheets, 0.01, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
     EXPECT_EQ(joined->GetNbCells(3), 1);
-    EXPECT_EQ(joined->GetNbCells(2), 6);
-    EXPECT_NEAR(MeasureVolume(joined), 1000, 1);
+    EXPECT_EQ(joined->GetNbCells(2), faces);
+    if (count == 1) {
+      EXPECT_NEAR(MeasureVolume(joined), 1000, 1);
+    }
   }
 }
 

@@ -83,17 +83,16 @@ private:
   VyrObjectTable<std::vector<int>> around_;
 };
 
-// Each face lies on others, apart by no more than the gaps of their edges: they are one wall that is there twice.
+// Each face lies on others, both within the gap beside their common edges: they are one wall that is there twice.
 bool EnclosesNothing(const Faces& faces) {
   double gap = 0;
   for (const VyrMatterLocator::Skin& own : faces) gap = std::max(gap, VyrFaceBorder::Get(own.face)->GetGap());
   const double resolution = faces.front().face->GetTolerance().GetResolution();
-  if (gap <= resolution) return false;  // how they look tells it
   const VyrMatterLocator locator(faces);
   return std::ranges::all_of(faces, [&](const VyrMatterLocator::Skin& own) {
     VyrSurParam at;
     return own.face->GetInnerParam(at) &&
-           locator.IsNearSkin(own.face->GetSurface()->EvalPoint(at), gap + resolution, own.face);
+           locator.IsNearSkin(own.face->GetSurface()->EvalPoint(at), 2 * gap + resolution, own.face);
   });
 }
 
@@ -101,6 +100,48 @@ int LookFromAfar(const Faces& faces) {
   const int look = VyrMatterLocator(faces).TryToLookFromAfar();
   return look != 0 && EnclosesNothing(faces) ? 0 : look;
 }
+
+// Walls that are there twice, told by what lies between their sheets.
+class DoubleWalls {
+public:
+  explicit DoubleWalls(const std::vector<VyrSpaceRegions::Skin>& regions) {
+    // Around two that hang together there is nothing either: single ones come first.
+    std::vector<const VyrSpaceRegions::Skin*> sorted;
+    for (const VyrSpaceRegions::Skin& region : regions) sorted.push_back(&region);
+    std::ranges::stable_sort(sorted, {}, [](const auto* region) { return region->size(); });
+    for (const VyrSpaceRegions::Skin* const region : sorted) {
+      Faces faces;
+      for (const auto& [face, sense] : *region) faces.push_back({face, sense});
+      const auto isKnown = [this](const VyrMatterLocator::Skin& own) { return numbers_.Get(own.face->GetTag()) != 0; };
+      if (std::ranges::any_of(faces, isKnown) || !EnclosesNothing(faces)) continue;
+      walls_.push_back(faces);
+      for (const VyrMatterLocator::Skin& own : faces) numbers_[own.face->GetTag()] = static_cast<int>(walls_.size());
+    }
+  }
+
+  // A skin on both sides of a wall does not end there, and from afar either sheet may come first.
+  Faces TakeOff(const Faces& skin) const {
+    std::vector<std::size_t> counts(walls_.size() + 1);
+    for (const VyrMatterLocator::Skin& own : skin) ++counts[numbers_.Get(own.face->GetTag())];
+    Faces others;
+    std::ranges::copy_if(skin, std::back_inserter(others), [&](const VyrMatterLocator::Skin& own) {
+      const int number = numbers_.Get(own.face->GetTag());
+      return number == 0 || counts[number] < walls_[number - 1].size();
+    });
+    return others;
+  }
+  // One sheet of each wall that bounds no solid, by the faces that do so.
+  void AppendOthers(const VyrTagSet& bounding, Faces& faces) const {
+    for (const Faces& wall : walls_) {
+      const auto isBounding = [&](const VyrMatterLocator::Skin& own) { return bounding.Contains(own.face->GetTag()); };
+      if (std::ranges::none_of(wall, isBounding)) faces.push_back(wall.front());
+    }
+  }
+
+private:
+  std::vector<Faces> walls_;
+  VyrTagMap<int> numbers_;  // from 1
+};
 
 // Two that are left of more at an edge may look opposite ways.
 void FitSenses(Faces& faces) {
@@ -196,8 +237,9 @@ std::vector<VyrTopLumpFromShells::Skin> VyrTopLumpFromShells::GetSkinsBetweenReg
   VyrListPtrVyrFace all;
   for (const auto& [face, sense] : closed) all.Append(face);
   const VyrSpaceRegions regions(all, true);
+  const DoubleWalls walls(regions.GetSkins());
   std::vector<Skin> skins;
-  VyrTagSet parting;
+  VyrTagSet parting, bounding;
   for (const VyrSpaceRegions::Skin& region : regions.GetSkins()) {
     Skin& skin = skins.emplace_back();
     for (const VyrSpaceRegions::Side& side : region) {
@@ -208,14 +250,22 @@ std::vector<VyrTopLumpFromShells::Skin> VyrTopLumpFromShells::GetSkinsBetweenReg
     }
     // The normals look into the region: those of the one around all look outwards. Between faces that lie on each other
     // there is none.
-    skin.look = LookFromAfar(skin.faces);
+    const Faces seen = walls.TakeOff(skin.faces);
+    skin.look = seen.empty() ? 0 : VyrMatterLocator(seen).TryToLookFromAfar();
   }
   // Matter and void take turns where no wall parts two solids. A void may touch what is around the shell.
   if (FacesAround(closed).AreEven()) DropVoids(skins);
   std::erase_if(skins, [](const Skin& skin) { return skin.look != 1; });
-  std::ranges::copy_if(closed, std::back_inserter(loose), [&](const VyrMatterLocator::Skin& own) {
-    return skins.empty() || !parting.Contains(own.face->GetTag());
-  });
+  for (const Skin& skin : skins) {
+    for (const VyrMatterLocator::Skin& own : skin.faces) bounding.Insert(own.face->GetTag());
+  }
+  if (skins.empty()) {
+    std::ranges::copy(closed, std::back_inserter(loose));
+    return {};
+  }
+  std::ranges::copy_if(closed, std::back_inserter(loose),
+                       [&](const VyrMatterLocator::Skin& own) { return !parting.Contains(own.face->GetTag()); });
+  walls.AppendOthers(bounding, loose);
   return skins;
 }
 
