@@ -24,8 +24,9 @@
 #include "VyrVertex.h"
 
 namespace {
-// Corners of triangles that were made of a surface lie on it but for rounding. Where a cut has passed them, they lie
-// beside it by up to the sag, and tell nothing of it.
+// Corners of triangles that stand for a surface lie on it within the resolution: files and scanners round them. Where a
+// cut has passed them, they lie beside it by up to the sag, and tell nothing of it. What is worked out from them is to
+// be exacter.
 constexpr double kShareOfResolution = 0.1;
 constexpr double kRoomInSags = 4;
 
@@ -76,7 +77,8 @@ public:
       : into_(into),
         face_(face),
         surface_(*face.GetSurface()),
-        reach_(kShareOfResolution * face.GetTolerance().GetResolution()) {
+        resolution_(face.GetTolerance().GetResolution()),
+        reach_(kShareOfResolution * resolution_) {
     std::vector<VyrMathBox> boxes;
     for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(&face)) {
       if (!edge->GetCurve() || edge->GetLimits().GetState() != 0) continue;
@@ -99,7 +101,7 @@ public:
       for (VyrEdge* const side : VyrCellsOf<VyrEdge>(triangle)) {
         if (!seen.Insert(side)) continue;
         const auto isOn = [&](VyrVertex* corner) {
-          return covering.Contains(corner) || GetDistance(surface_, corner->GetMathPoint()) <= reach_;
+          return covering.Contains(corner) || GetDistance(surface_, corner->GetMathPoint()) <= resolution_;
         };
         VyrVertex *const start = side->GetStartVertex(), *const end = side->GetEndVertex();
         const bool isStartOn = isOn(start), isEndOn = isOn(end);
@@ -155,7 +157,8 @@ private:
     }
     const VyrMathPoint place = edge.GetCurve()->EvalPoint(at);
     const double distance = place.DistanceTo(point);
-    return distance <= reach_ || (distance <= into_.room_ && into_.Settle(place, edge).DistanceTo(point) <= reach_);
+    return distance <= resolution_ ||
+           (distance <= into_.room_ && into_.Settle(place, edge).DistanceTo(point) <= resolution_);
   }
 
   // Newton's steps on the tangents of the edge.
@@ -184,7 +187,7 @@ private:
   VyrFittingSides& into_;
   const VyrFace& face_;
   const VyrSurface& surface_;
-  const double reach_;
+  const double resolution_, reach_;
   std::vector<const VyrEdge*> border_;
   VyrBoxTree tree_;  // over the border
 };

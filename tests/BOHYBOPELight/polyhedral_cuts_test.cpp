@@ -250,6 +250,41 @@ TEST_F(PinsInTheirHoles, TakeADowelThroughABore) {
   EXPECT_NEAR(MeasureVolume(full), 100 * kHeight, 0.1);
 }
 
+// The corners of a scanned ring lie a little beside the pin that has bored it again.
+TEST_F(PinsInTheirHoles, FillABoreThatWasScanned) {
+  constexpr int kHeight = 2;
+  constexpr double kOff = 5e-4;  // in each direction
+  for (const double radius : {0.8, 1.0, 1.2}) {
+    SCOPED_TRACE(radius);
+    const int count = static_cast<int>(std::ceil(VyrPI / std::acos(1 - 0.02 / radius)));
+    std::vector<VyrMathPoint> points;
+    std::vector<std::vector<int>> faces;
+    for (int i = 0; i < count; ++i) {
+      for (const double away : {radius, 2 * radius}) {
+        for (const int z : {0, kHeight}) {
+          const auto number = static_cast<double>(points.size());
+          const VyrMathVector off(std::sin(3 * number), std::sin(5 * number), std::sin(7 * number));
+          const double angle = Vyr2PI * i / count;
+          points.push_back(VyrMathPoint(away * std::cos(angle), away * std::sin(angle), z) + off * kOff);
+        }
+      }
+      const int own = 4 * i, next = 4 * ((i + 1) % count);
+      for (const auto& [a, b] : {std::pair{2, 0}, {1, 3}, {0, 1}, {3, 2}}) {
+        faces.push_back({own + a, next + a, next + b});
+        faces.push_back({next + b, own + b, own + a});
+      }
+    }
+    VyrBody* const ring = Keep(factory_->CreatePolyBody(points, faces));
+    const auto makePin = [&](double from, double to) {
+      return Keep(MakeFreeShells(MakeCylinder(*factory_, {{0, 0, from}, kX, kY, kZ}, radius, to - from)));
+    };
+    VyrBody* const bored = Trim(ring, makePin(-1, kHeight + 1), NEGATIVE_POSITIVE_SIDE);
+    VyrBody* const full = Trim(bored, makePin(0, kHeight), NEGATIVE_NEGATIVE_SIDE);
+    EXPECT_EQ(FindFaults(full), "");
+    EXPECT_NEAR(MeasureVolume(full), count / 2.0 * std::sin(Vyr2PI / count) * 4 * radius * radius * kHeight, 0.05);
+  }
+}
+
 // A bore just touches the edge of a dovetail. There both parts have a corner, each its own one, within the resolution
 // of the round wall.
 TEST_F(PinsInTheirHoles, TouchAnEdge) {
