@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "NewTopoProtectedUtilities.h"
+#include "VyrAlignment.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrCellCrossings.h"
@@ -27,11 +28,13 @@
 #include "VyrOperatorIds.h"
 #include "VyrOperatorRecord.h"
 #include "VyrPolyCutOper.h"
+#include "VyrReportedCells.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSmartifyBody.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
+#include "VyrTransfoManager.h"
 
 VyrHybTrimShell::VyrHybTrimShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, VyrBody* body2,
                                  VyrBody* cuttingBody)
@@ -82,6 +85,48 @@ void VyrHybTrimShell::RetrieveShellsConsideringDuplication(short operand, VyrLis
 
 // ---- Run
 
+class VyrHybTrimShell::AlignedTool {
+public:
+  explicit AlignedTool(VyrHybTrimShell& trim) : trim_(trim), given_(trim.body2ToCut_) {
+    // What the caller has drawn or chosen lies on the bodies as they are.
+    if (trim.userCuttingBody_ || trim.IsKeepRemoveActive()) return;
+    const std::optional<VyrMathVector> way = VyrFindAlignment(*given_, *trim.body1ToCut_);
+    if (!way) return;
+    VyrTransfoManager mover(VyrMathTransformation({}, *way), trim.GetFactory());
+    mover.Add(given_);
+    mover.Run();
+    copy_ = static_cast<VyrBody*>(mover.ReadImage(given_));
+    trim.body2ToCut_ = copy_;
+    Report(mover);
+  }
+  ~AlignedTool() {
+    trim_.body2ToCut_ = given_;
+    if (copy_) trim_.GetFactory()->Remove(copy_);
+  }
+  AlignedTool(const AlignedTool&) = delete;
+  AlignedTool& operator=(const AlignedTool&) = delete;
+
+private:
+  void Report(const VyrTransfoManager& mover) const {
+    VyrKroJournalList* const journal = trim_.GetReport();
+    if (!journal) return;
+    VyrListPtrVyrCell cells;
+    for (const int dimension : {2, 1, 0}) given_->GetAllCells(cells, dimension);
+    for (VyrCell* const cell : cells) {
+      VyrGeometry* const image = mover.ReadImage(cell);
+      if (VyrIsReportedCell(given_, cell)) {
+        journal->Report(VyrKroJournal::Modification, {cell}, {image});
+      } else {
+        journal->ReportCreation({cell}, image);
+      }
+    }
+  }
+
+  VyrHybTrimShell& trim_;
+  VyrBody* const given_;
+  VyrBody* copy_ = nullptr;
+};
+
 int VyrHybTrimShell::RunOperator() {
   RefuseAfterRun();
   if (!body1ToCut_ || !body1ToCutCopy_ || !body2ToCut_) throw VyrUnexpectedHybInput("a body is missing");
@@ -91,6 +136,7 @@ int VyrHybTrimShell::RunOperator() {
   faceOrder_->Run_IndexingOfInputs();
   askedSides_ = {GetSideToKeep1(), GetSideToKeep2()};
   if (RunFast()) return 0;
+  const AlignedTool aligned(*this);
   if (!cuttingBody_) DrawCuttingWire();
   const auto steps = [this] {
     CollectTangentDesignFaces(cuttingBody_, body1ToCutCopy_, body2ToCut_);
