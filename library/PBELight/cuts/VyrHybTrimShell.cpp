@@ -87,7 +87,7 @@ void VyrHybTrimShell::RetrieveShellsConsideringDuplication(short operand, VyrLis
 
 class VyrHybTrimShell::AlignedTool {
 public:
-  explicit AlignedTool(VyrHybTrimShell& trim) : trim_(trim), given_(trim.body2ToCut_) {
+  AlignedTool(VyrHybTrimShell& trim, VyrKroJournalList* journal) : trim_(trim), given_(trim.body2ToCut_) {
     // What the caller has drawn or chosen lies on the bodies as they are.
     if (trim.userCuttingBody_ || trim.IsKeepRemoveActive()) return;
     const std::optional<VyrMathVector> way = VyrFindAlignment(*given_, *trim.body1ToCut_);
@@ -97,7 +97,7 @@ public:
     mover.Run();
     copy_ = static_cast<VyrBody*>(mover.ReadImage(given_));
     trim.body2ToCut_ = copy_;
-    Report(mover);
+    if (journal) Report(mover, *journal);
   }
   ~AlignedTool() {
     trim_.body2ToCut_ = given_;
@@ -107,17 +107,15 @@ public:
   AlignedTool& operator=(const AlignedTool&) = delete;
 
 private:
-  void Report(const VyrTransfoManager& mover) const {
-    VyrKroJournalList* const journal = trim_.GetReport();
-    if (!journal) return;
+  void Report(const VyrTransfoManager& mover, VyrKroJournalList& journal) const {
     VyrListPtrVyrCell cells;
     for (const int dimension : {2, 1, 0}) given_->GetAllCells(cells, dimension);
     for (VyrCell* const cell : cells) {
       VyrGeometry* const image = mover.ReadImage(cell);
       if (VyrIsReportedCell(given_, cell)) {
-        journal->Report(VyrKroJournal::Modification, {cell}, {image});
+        journal.Report(VyrKroJournal::Modification, {cell}, {image});
       } else {
-        journal->ReportCreation({cell}, image);
+        journal.ReportCreation({cell}, image);
       }
     }
   }
@@ -136,7 +134,7 @@ int VyrHybTrimShell::RunOperator() {
   faceOrder_->Run_IndexingOfInputs();
   askedSides_ = {GetSideToKeep1(), GetSideToKeep2()};
   if (RunFast()) return 0;
-  const AlignedTool aligned(*this);
+  const AlignedTool aligned(*this, GetReport());
   if (!cuttingBody_) DrawCuttingWire();
   const auto steps = [this] {
     CollectTangentDesignFaces(cuttingBody_, body1ToCutCopy_, body2ToCut_);
@@ -434,7 +432,9 @@ int VyrHybTrimShell::RunPolyOperator() {
     SetRunDone(1);
     return 1;
   }
+  std::optional<AlignedTool> aligned;
   return RunPolyCut([&](VyrTopData& data) {
+    aligned.emplace(*this, data.GetJournal());
     std::unique_ptr<VyrPolyCutOper> poly(
         VyrCreatePolyTrimShellsTopOper(GetFactory(), &data, body1ToCut_, body2ToCut_, side1, side2));
     if (poly && IsKeepRemoveActive()) poly->SetSelectedCells(removeCells_, keepCells_);

@@ -1,17 +1,23 @@
 #include "VyrAlignment.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <map>
 #include <vector>
 
 #include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrBoxTree.h"
-#include "VyrCellsOf.h"
+#include "VyrCylinder.h"
+#include "VyrDomain.h"
 #include "VyrFace.h"
+#include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
+#include "VyrMathAxis.h"
 #include "VyrMathBox.h"
+#include "VyrMathConstants.h"
 #include "VyrPlane.h"
+#include "VyrShell.h"
 #include "VyrTolerance.h"
 
 namespace {
@@ -19,96 +25,162 @@ namespace {
 constexpr double kQuiet = 0.5;  // nearer faces are one for all that meets there
 constexpr double kNear = 3;     // farther ones are two for all
 
-// Pairs of parallel faces side by side: how far the tool's one would have to go along the normal.
-struct Direction {
-  VyrMathVector normal;
-  std::vector<double> ways;
+// Faces side by side that look along one line: how far those of the tool would have to go there, each in its turn.
+class Direction {
+public:
+  explicit Direction(const VyrMathVector& normal) : normal_(normal) {}
+  const VyrMathVector& GetNormal() const { return normal_; }
+  double GetWeight() const { return weight_; }
+  void Add(double way, double weight) {
+    ways_.push_back(way);
+    weight_ += weight;
+  }
+  // After it fewest faces lie so far beside each other that they may be one or two. No farther than the resolution.
+  double FindBestWay(double resolution) {
+    std::ranges::sort(ways_);
+    double best = 0;
+    long least = CountDoubts(0, resolution);
+    double last = VyrMathInfinite;
+    for (const double way : ways_) {
+      if (std::abs(way) > resolution || std::abs(way - last) < kSame * resolution) continue;
+      last = way;
+      const long doubts = CountDoubts(way, resolution);
+      if (doubts > least || (doubts == least && (best == 0 || std::abs(way) >= std::abs(best)))) continue;
+      best = way;
+      least = doubts;
+    }
+    return best;
+  }
+
+private:
+  static constexpr double kSame = 1e-3;
+  long CountBetween(double low, double high) const {
+    return std::ranges::upper_bound(ways_, high) - std::ranges::lower_bound(ways_, low);
+  }
+  long CountDoubts(double by, double resolution) const {
+    return CountBetween(by - resolution, by + resolution) -
+           CountBetween(by - kQuiet * resolution, by + kQuiet * resolution);
+  }
+
+  VyrMathVector normal_;
+  std::vector<double> ways_;
+  double weight_ = 0;
 };
 
-struct PlaneFaces {
-  explicit PlaneFaces(const VyrBody& body) {
-    for (VyrFace* const face : VyrCellsOf<VyrFace>(&body)) {
-      if (!VyrAs<VyrPlane>(face->GetSurface())) continue;
-      faces.push_back(face);
-      boxes.push_back(face->GetLooseBox());
+class Alignment {
+public:
+  explicit Alignment(double resolution) : resolution_(resolution) {}
+
+  void AddPair(const VyrFace& own, const VyrFace& other) {
+    const double size = std::min(own.GetLooseBox().GetSize().Norm(), other.GetLooseBox().GetSize().Norm());
+    if (const auto* const plane = VyrAs<VyrPlane>(own.GetSurface()), * const there =
+                                                                         VyrAs<VyrPlane>(other.GetSurface());
+        plane && there) {
+      if (!AreParallel(plane->GetNormal(), there->GetNormal(), own)) return;
+      const VyrMathPoint middle = own.GetLooseBox().GetCenter();
+      const VyrMathVector& normal = plane->GetNormal();
+      const VyrMathPoint on = middle - normal * ((middle - plane->GetOrigin()) * normal);
+      Add(there->GetNormal(), (there->GetOrigin() - on) * there->GetNormal(), size);
+    }
+    if (const auto* const pin = VyrAs<VyrCylinder>(own.GetSurface()), * const bore =
+                                                                          VyrAs<VyrCylinder>(other.GetSurface());
+        pin && bore) {
+      const VyrMathVector& along = pin->GetAxis().GetThirdDirection();
+      if (std::abs(pin->GetRadius() - bore->GetRadius()) > resolution_) return;
+      if (!AreParallel(along, bore->GetAxis().GetThirdDirection(), own)) return;
+      VyrMathVector aside = bore->GetAxis().GetOrigin() - pin->GetAxis().GetOrigin();
+      aside = aside - along * (aside * along);
+      if (aside.Norm() <= kNear * resolution_) asides_.push_back({along, aside, size});
     }
   }
-  std::vector<VyrFace*> faces;
-  std::vector<VyrMathBox> boxes;
-};
 
-// How far a face lies beside the plane of another one, along that one's normal. None where it does not stay parallel.
-std::optional<double> FindWay(const VyrFace& face, const VyrMathBox& box, const VyrPlane& plane, double resolution) {
-  constexpr double kParallel = 0.1;  // resolutions from one end of the face to the other
-  const VyrPlane& own = *VyrAs<VyrPlane>(face.GetSurface());
-  const VyrMathVector &normal = plane.GetNormal(), &other = own.GetNormal();
-  const double size = box.GetSize().Norm();
-  if ((normal ^ other).Norm() * size > kParallel * resolution) return std::nullopt;
-  const VyrMathPoint middle = box.GetCenter();
-  const VyrMathPoint on = middle - other * ((middle - own.GetOrigin()) * other);
-  return (plane.GetOrigin() - on) * normal;
-}
-
-std::vector<Direction> FindDirections(const VyrBody& tool, const VyrBody& body, double resolution) {
-  std::vector<Direction> directions;
-  const PlaneFaces own(tool), others(body);
-  if (own.faces.empty() || others.faces.empty()) return directions;
-  const VyrBoxTree tree(others.boxes);
-  for (std::size_t i = 0; i < own.faces.size(); ++i) {
-    for (const int k : tree.Find(own.boxes[i], kNear * resolution)) {
-      const VyrPlane& plane = *VyrAs<VyrPlane>(others.faces[k]->GetSurface());
-      const std::optional<double> way = FindWay(*own.faces[i], own.boxes[i], plane, resolution);
-      if (!way || std::abs(*way) > kNear * resolution) continue;
-      const VyrMathVector& normal = plane.GetNormal();
-      constexpr double kSame = 1e-6;
-      const auto known =
-          std::ranges::find_if(directions, [&](const Direction& one) { return (one.normal ^ normal).Norm() < kSame; });
-      if (known == directions.end()) {
-        directions.push_back({normal, {*way}});
-      } else {
-        known->ways.push_back(known->normal * normal > 0 ? *way : -*way);
-      }
+  std::optional<VyrMathVector> Find() {
+    AddAsides();
+    constexpr double kAcross = 0.3;  // sine between directions that are independent
+    std::vector<Direction*> byWeight;
+    for (auto& [key, direction] : directions_) byWeight.push_back(&direction);
+    std::ranges::stable_sort(byWeight, std::greater(), &Direction::GetWeight);
+    VyrMathVector way;
+    std::vector<VyrMathVector> used;
+    bool isMoved = false;
+    for (Direction* const direction : byWeight) {
+      VyrMathVector across = direction->GetNormal();
+      for (const VyrMathVector& one : used) across = across - one * (across * one);
+      const double sine = across.Norm();
+      if (sine < kAcross) continue;
+      const double by = direction->FindBestWay(resolution_);
+      across = across * (1 / sine);
+      way = way + across * ((by - way * direction->GetNormal()) / sine);
+      used.push_back(across);
+      isMoved |= by != 0;
+      if (used.size() == 3) break;
     }
+    if (!isMoved || way.Norm() > 2 * resolution_) return std::nullopt;
+    return way;
   }
-  return directions;
-}
 
-// After it fewest faces lie so far beside each other that they may be one or two. No farther than the resolution.
-double FindBestWay(const std::vector<double>& ways, double resolution) {
-  const auto countDoubts = [&](double by) {
-    return std::ranges::count_if(ways, [&](double way) {
-      const double beside = std::abs(way - by);
-      return beside > kQuiet * resolution && beside <= resolution;
-    });
+private:
+  struct Aside {
+    VyrMathVector along, way;
+    double weight;
   };
-  double best = 0;
-  auto least = countDoubts(0);
-  for (const double way : ways) {
-    if (std::abs(way) > resolution) continue;
-    const auto doubts = countDoubts(way);
-    if (doubts < least || (doubts == least && best != 0 && std::abs(way) < std::abs(best))) best = way, least = doubts;
+
+  // From one end of the face to the other.
+  bool AreParallel(const VyrMathVector& one, const VyrMathVector& other, const VyrFace& face) const {
+    constexpr double kParallel = 0.1;  // in resolutions
+    return (one ^ other).Norm() * face.GetLooseBox().GetSize().Norm() <= kParallel * resolution_;
   }
-  return best;
+
+  void Add(VyrMathVector normal, double way, double weight) {
+    if (std::abs(way) > kNear * resolution_) return;
+    constexpr double kRounding = 1e5;
+    std::array<long, 3> key{std::lround(normal.GetX() * kRounding), std::lround(normal.GetY() * kRounding),
+                            std::lround(normal.GetZ() * kRounding)};
+    if (key < std::array<long, 3>{}) {
+      normal = -normal;
+      way = -way;
+      for (long& part : key) part = -part;
+    }
+    directions_.try_emplace(key, normal).first->second.Add(way, weight);
+  }
+
+  // Pins come to lie in their bores along the directions that are there, or else straight.
+  void AddAsides() {
+    constexpr double kSquare = 1e-5;
+    std::vector<VyrMathVector> known;
+    for (const auto& [key, direction] : directions_) known.push_back(direction.GetNormal());
+    for (const Aside& aside : asides_) {
+      std::vector<VyrMathVector> across;
+      const auto isAcross = [&](const VyrMathVector& normal) { return std::abs(normal * aside.along) < kSquare; };
+      std::ranges::copy_if(known, std::back_inserter(across), isAcross);
+      if (across.empty()) across.push_back(VyrMathAxis::FromNormal(VyrMathO, aside.along).GetFirstDirection());
+      if (across.size() == 1) across.push_back(aside.along ^ across.front());
+      for (const VyrMathVector& normal : across) Add(normal, normal * aside.way, aside.weight);
+    }
+  }
+
+  const double resolution_;
+  std::map<std::array<long, 3>, Direction> directions_;
+  std::vector<Aside> asides_;
+};
+
+VyrListPtrVyrDomain GetShellsOf(const VyrBody& body) {
+  VyrListPtrVyrDomain shells;
+  body.GetAllDomains(shells, 2, 2);
+  return shells;
 }
 }  // namespace
 
 std::optional<VyrMathVector> VyrFindAlignment(const VyrBody& tool, const VyrBody& body) {
-  constexpr double kAcross = 0.3;  // sine between directions that are independent
   const double resolution = tool.GetFactory()->GetTolerance().GetResolution();
-  VyrMathVector way;
-  std::vector<VyrMathVector> used;
-  bool isMoved = false;
-  for (const Direction& direction : FindDirections(tool, body, resolution)) {
-    VyrMathVector across = direction.normal;
-    for (const VyrMathVector& one : used) across = across - one * (across * one);
-    const double sine = across.Norm();
-    if (sine < kAcross) continue;
-    const double by = FindBestWay(direction.ways, resolution);
-    across = across * (1 / sine);
-    way = way + across * ((by - way * direction.normal) / sine);
-    used.push_back(across);
-    isMoved |= by != 0;
+  Alignment alignment(resolution);
+  for (const VyrDomain* const own : GetShellsOf(tool)) {
+    const auto ownFaces = VyrFaceTree::Get(static_cast<const VyrShell&>(*own));
+    for (const VyrDomain* const other : GetShellsOf(body)) {
+      const auto faces = VyrFaceTree::Get(static_cast<const VyrShell&>(*other));
+      for (const auto& [i, k] : ownFaces->GetTree().FindPairs(faces->GetTree(), kNear * resolution))
+        alignment.AddPair(*ownFaces->GetFace(i), *faces->GetFace(k));
+    }
   }
-  if (!isMoved || way.Norm() > 2 * resolution) return std::nullopt;
-  return way;
+  return alignment.Find();
 }
