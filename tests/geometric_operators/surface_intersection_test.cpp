@@ -132,6 +132,21 @@ TEST_F(SurfaceIntersection, SplinesOfRoundSurfacesMeetAsTheseDo) {
   }
 }
 
+TEST_F(SurfaceIntersection, SplinesOfConesTouchAlongALine) {
+  // Both rulings run along the third direction, in a place where rounding shows.
+  const VyrMathAxis frame = VyrMathAxis::FromNormal({87, 20, 50}, {-0.5, 0.5, -0.6});
+  const auto cone = [&](double tip, double lean, double length) {
+    const VyrMathVector along = frame.GetFirstDirection() * std::sin(lean) + frame.GetThirdDirection() * std::cos(lean);
+    return Keep(MakeTurnedSpline(*factory_,
+                                 VyrMathAxis::FromNormal(frame.FromFrame(0, 0, tip) + along * length, -along),
+                                 {{length * std::tan(lean), 0}, {0, length}}));
+  };
+  const Result result = Intersect(cone(0, 0.5, 9), cone(-1.1, 0.2, 8));
+  // They also cross round the tip of the wider one.
+  EXPECT_EQ(result.curves, 2);
+  EXPECT_GT(result.length, 8 / std::cos(0.2) - 1.1);
+}
+
 TEST_F(SurfaceIntersection, ALineTouchesASplineOfAPipeAtAFlatAngle) {
   const double r = 450, slope = 0.01;
   VyrSurface* const pipe = Keep(MakeTurnedSpline(*factory_, VyrMathAxis(), {{r, -900}, {r, 900}}));

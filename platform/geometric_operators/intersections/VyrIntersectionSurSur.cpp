@@ -217,6 +217,8 @@ VyrIntersectionSurSur::Section VyrIntersectionSurSur::FindSectionOfDoubles(
       if (doubles[i]) doubles[i]->LeadToSpline(node, 2 * i);
     }
   };
+  // Where the surfaces hardly cross, the equations tell less of the curve than the nodes beside do.
+  constexpr double kFlattest = 0.01;
   const auto findBetween = [&](VyrTraceNode a, VyrTraceNode b, double ratio, VyrTraceNode& between) {
     for (const int i : {0, 1}) {
       if (!doubles[i]) continue;
@@ -226,7 +228,18 @@ VyrIntersectionSurSur::Section VyrIntersectionSurSur::FindSectionOfDoubles(
     VyrInterpolate(a, b, ratio, between);
     VyrMathVector way = a.tangent + b.tangent;
     if (way.Normalize() == 0) return false;
-    if (!PutOnCurve(first.GetView(), second.GetView(), between.point, way, between)) return false;
+    VyrGeoJet jets[2];
+    VyrEvalTurned(first.GetView(), between.x, 1, jets[0]);
+    VyrEvalTurned(second.GetView(), between.x + 2, 1, jets[1]);
+    const VyrMathVector normals[2] = {jets[0].d[0] ^ jets[0].d[1], jets[1].d[0] ^ jets[1].d[1]};
+    if ((normals[0] ^ normals[1]).Norm() > kFlattest * normals[0].Norm() * normals[1].Norm()) {
+      if (!PutOnCurve(first.GetView(), second.GetView(), between.point, way, between)) return false;
+    } else {
+      between.tangent = way;
+      for (const int i : {0, 1}) {
+        if (!VyrSolveInTangentPlane(jets[i], way, between.dx[2 * i], between.dx[2 * i + 1])) return false;
+      }
+    }
     leadBack(between);
     return true;
   };
