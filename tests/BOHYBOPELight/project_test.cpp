@@ -64,6 +64,21 @@ TEST_F(Projections, HaveOneImageAlongAnEdgeOfTriangles) {
   }
 }
 
+VyrMathVector LookTo(double degrees) {
+  return {std::cos(degrees * kPi / 180), std::sin(degrees * kPi / 180), 0};
+}
+// Of triangles around its top, with the other corners in these directions.
+VyrBody* MakeTent(VyrGeoFactory& factory, const std::vector<double>& corners) {
+  std::vector<VyrMathPoint> points{{0, 0, 2}};
+  std::vector<std::vector<int>> faces;
+  const int count = static_cast<int>(corners.size());
+  for (int i = 0; i < count; ++i) {
+    points.push_back(VyrMathPoint() + LookTo(corners[i]) * 10);
+    faces.push_back({0, i + 1, (i + 1) % count + 1});
+  }
+  return factory.CreatePolyBody(points, faces);
+}
+
 // Passing it by less than the resolution the wire leaves no length on a face between, cuts off its corner, or runs
 // along two faces at once.
 TEST_F(Projections, PassTheTopOfATentInOnePiece) {
@@ -74,31 +89,41 @@ TEST_F(Projections, PassTheTopOfATentInOnePiece) {
                {{33, 62, 135, 206, 241, 315}, 33, 0.0008},
                {{19, 85, 149, 180, 268, 303}, 251, 0.0003},
                {{22, 99, 200, 308}, 335, 0.0009}};
-  const auto turn = [](double degrees) {
-    return VyrMathVector(std::cos(degrees * kPi / 180), std::sin(degrees * kPi / 180), 0);
-  };
   for (const auto& it : cases) {
-    std::vector<VyrMathPoint> points{{0, 0, 2}};
-    std::vector<std::vector<int>> faces;
-    const int count = static_cast<int>(it.corners.size());
-    for (int i = 0; i < count; ++i) {
-      points.push_back(VyrMathPoint() + turn(it.corners[i]) * 10);
-      faces.push_back({0, i + 1, (i + 1) % count + 1});
-    }
-    VyrBody* const tent = Keep(factory_->CreatePolyBody(points, faces));
-    const VyrMathPoint middle = VyrMathPoint(0, 0, 9) + turn(it.way + 90) * it.beside;
-    VyrBody* const wire = Keep(MakePolyline(*factory_, {middle - turn(it.way) * 20, middle + turn(it.way) * 20}));
+    VyrBody* const tent = Keep(MakeTent(*factory_, it.corners));
+    const VyrMathPoint middle = VyrMathPoint(0, 0, 9) + LookTo(it.way + 90) * it.beside;
+    VyrBody* const wire = Keep(MakePolyline(*factory_, {middle - LookTo(it.way) * 20, middle + LookTo(it.way) * 20}));
     const VyrBody* const image = Project(wire, tent, kDown);
     ASSERT_TRUE(image);
     EXPECT_EQ(image->GetNbDomains(), 1) << it.way;
   }
 }
 
+// A corner of the wire lies beside the top: the images of its sides end on two edges there.
+TEST_F(Projections, StayClosedWithACornerAtTheTopOfATent) {
+  const struct {
+    std::vector<double> corners;
+    double way;
+    VyrMathPoint place;
+  } cases[] = {{{50, 110, 200, 300}, 230, {0.0004, 0.001, 9}},
+               {{30, 105, 195, 285}, 20, {0.0008, -0.0004, 9}},
+               {{30, 90, 210, 280}, 230, {-0.0008, 0.0006, 9}}};
+  for (const auto& it : cases) {
+    VyrBody* const tent = Keep(MakeTent(*factory_, it.corners));
+    const VyrMathPoint next = it.place + LookTo(it.way) * 3, last = it.place + LookTo(it.way + 120) * 3;
+    for (const std::vector<VyrMathPoint>& corners : {std::vector{it.place, next, last}, {next, last, it.place}}) {
+      const VyrBody* const image = Project(Keep(MakePolyline(*factory_, corners, true)), tent, kDown);
+      ASSERT_TRUE(image);
+      ASSERT_EQ(image->GetNbDomains(), 1);
+      EXPECT_TRUE(image->GetDomain(1)->IsClosed()) << it.way;
+    }
+  }
+}
+
 // On the first triangle there is less of it than the resolution.
 TEST_F(Projections, BeginAtTheBorderBesideACorner) {
-  VyrBody* const roof =
-      Keep(factory_->CreatePolyBody({{0, 0, 0}, {10, 0, 1}, {20, 0, 0}, {0, 7, 0}, {10, 7, 1}, {20, 7, 0}},
-                                    {{0, 1, 4, 3}, {1, 2, 5}, {1, 5, 4}}));
+  VyrBody* const roof = Keep(factory_->CreatePolyBody(
+      {{0, 0, 0}, {10, 0, 1}, {20, 0, 0}, {0, 7, 0}, {10, 7, 1}, {20, 7, 0}}, {{0, 1, 4, 3}, {1, 2, 5}, {1, 5, 4}}));
   for (const double beside : {0.0011, 0.0012, 0.0013}) {
     VyrBody* const wire = Keep(MakePolyline(*factory_, {{10 + beside, -1, 9}, {10 + beside, 8, 9}}));
     const VyrBody* const image = Project(wire, roof, kDown);

@@ -830,11 +830,13 @@ VyrVertex* VyrWireImages::FindCornerOf(const Piece& piece) const {
 void VyrWireImages::MeetBesideCorners() {
   const double reach = GetWidestReach();
   const auto isNear = [&](const VyrMathPoint& a, const VyrMathPoint& b) { return a.DistanceTo(b) < reach; };
-  for (std::size_t i = 1; i < pieces_.size(); ++i) {
-    const Piece& piece = pieces_[i - 1];
-    Piece& next = pieces_[i];
+  const auto follows = [&](const Piece& next, const Piece& piece) {
+    return next.step == piece.step || next.step == (piece.step + 1) % static_cast<int>(steps_.size());
+  };
+  for (std::size_t i = isClosed_ ? 0 : 1; i < pieces_.size(); ++i) {
+    const Piece &next = pieces_[i], &piece = i > 0 ? pieces_[i - 1] : pieces_.back();
     const int from = piece.nodes[1], to = next.nodes[0];
-    if (from == to || piece.step != next.step || !isNear(nodes_[from].point, nodes_[to].point) ||
+    if (from == to || !follows(next, piece) || !isNear(nodes_[from].point, nodes_[to].point) ||
         !isNear(GetSourcePoint(piece.step, piece.to), GetSourcePoint(next.step, next.from))) {
       continue;
     }
