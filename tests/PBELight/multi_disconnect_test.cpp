@@ -116,12 +116,15 @@ TEST_F(MultiDisconnections, ImprintWhatReachesOverTheEnd) {
   EXPECT_EQ(GetAreas(Keep(op->GetResult())), (std::vector<double>{8, 92}));
 }
 
+// The warning of a strip that reaches over both ends of the ground leaves nothing behind, either.
 TEST_F(MultiDisconnections, EndWithTheFirstFailure) {
   VyrBody* const ground = MakeSquare(VyrMathO, 10);
-  const VyrListPtrVyrBody shells{MakeSquare({2, 2, 0}, 3), MakeSquare({6, 6, 5}, 2)};
-  const std::unique_ptr<VyrTopMultiDisconnect> op(
-      VyrTopMultiDisconnect::Create(factory_, &data_, ground, shells, 0.001, 0, 0, 0, 0));
-  EXPECT_THROW(op->Run(), VyrError);
+  VyrBody* const strip = Keep(MakeSheet(*factory_, {-1, 2, 0}, {12, 0, 0}, {0, 3, 0}));
+  for (VyrBody* const first : {MakeSquare({2, 2, 0}, 3), strip}) {
+    const std::unique_ptr<VyrTopMultiDisconnect> op(
+        VyrTopMultiDisconnect::Create(factory_, &data_, ground, {first, MakeSquare({6, 6, 5}, 2)}, 0.001, 0, 0, 0, 0));
+    EXPECT_THROW(op->Run(), VyrError);
+  }
 }
 
 TEST_F(MultiDisconnections, ImprintNeighboursWithoutTheirGap) {

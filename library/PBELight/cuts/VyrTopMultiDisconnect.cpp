@@ -314,6 +314,8 @@ VyrBody* VyrTopMultiDisconnect::Disconnect(VyrBody* body, const VyrListPtrVyrBod
   op->Run();
   if (shells.Size() > 1 && !HaveAllCut(borders, *op)) {
     const VyrScratch<VyrBody> incomplete(GetFactory(), op->GetResult());
+    const std::unique_ptr<VyrTopOpInError> warnings(op->GetWarning());
+    if (warnings) VyrRemoveLocated(*warnings);
     throw VyrUnexpectedHybInput("a border does not lie on the body");
   }
   VyrBody* const result = TakeStep(op->GetResult(), journal.get());
