@@ -60,10 +60,21 @@ std::vector<CrossedEdge> GetCrossedEdges(const ShellFront::String& string, doubl
 }
 
 // Over the same faces and edges.
-bool RunAlike(const ShellFront::String& a, const ShellFront::String& b) {
+// On one face they may pass its pole on either side, and end on both sides of a seam that neither of them crosses.
+bool EndInOneTurn(const ShellRays& rays, const ShellFront::String& a, const ShellFront::String& b) {
+  const VyrSurface* const surface = rays.GetSurface(a.face);
+  for (const int k : {0, 1}) {
+    const double period = surface->GetPeriod(k + 1);
+    if (period > 0 && std::abs(a.end.x[k] - b.end.x[k]) > period / 2) return false;
+  }
+  return true;
+}
+
+bool RunAlike(const ShellRays& rays, const ShellFront::String& a, const ShellFront::String& b) {
   if (a.ray.isWhole != b.ray.isWhole || a.ray.legs.empty() || b.ray.legs.empty()) return false;
   const std::vector<CrossedEdge> one = GetCrossedEdges(a, -1), other = GetCrossedEdges(b, -1);
   return a.ray.legs.front().face == b.ray.legs.front().face && a.face == b.face &&
+         (!a.ray.isWhole || EndInOneTurn(rays, a, b)) &&
          std::ranges::equal(
              one, other, {}, [](const CrossedEdge& c) { return c.leg->exit; },
              [](const CrossedEdge& c) { return c.leg->exit; });
@@ -428,7 +439,7 @@ void ShellFront::Refine(const Family& family, const String& to) {
                         Zigzags(to);
   bool isDone = areLost || runOnRim || gap <= (runsBent ? kClosestOnBent : kClosestToTouch) ||
                 (gap <= kClosest && !PartAtTouch(from, to));
-  if (!isDone && RunAlike(from, to)) {
+  if (!isDone && RunAlike(rays_, from, to)) {
     constexpr double kWidest = 0.05;  // turn between neighbours
     const int way = GetWay(from.end, to.end);
     // On bent faces the ways themselves are less exact.
@@ -444,7 +455,7 @@ void ShellFront::Refine(const Family& family, const String& to) {
       VyrInterpolate(a, b, kMiddle, guess);
       String middle = Make(family, from.t + kMiddle * (to.t - from.t));
       const VyrMathVector miss = rays_.EvalPoint(to.face, {guess.x[0], guess.x[1]}) - middle.end.point;
-      if (RunAlike(from, middle) && GetWay(from.end, middle.end) == way && GetWay(middle.end, to.end) == way &&
+      if (RunAlike(rays_, from, middle) && GetWay(from.end, middle.end) == way && GetWay(middle.end, to.end) == way &&
           (miss ^ middle.end.tangent).Norm() < exact)
         isDone = true;
     }
@@ -477,7 +488,7 @@ void ShellFront::Join(String to) {
   const auto link = [&](double reach) {  // in resolutions
     const String& from = strings_.back();
     if (!from.ray.isWhole || !to.ray.isWhole) return kBroken;
-    if (from.family == to.family && RunAlike(from, to)) return kSmooth;
+    if (from.family == to.family && RunAlike(rays_, from, to)) return kSmooth;
     if (from.end.point.DistanceTo(to.end.point) > reach * resolution_) return kBroken;
     return from.face == to.face ? kCorner : kOverEdge;
   };

@@ -703,6 +703,29 @@ TEST_F(GeodesicParallel, OfGreatCirclesBesideEdges) {
   }
 }
 
+// Where the guide passes a pole its curve on the face turns sharply. Leaning a little there it led the parallel forth
+// and back.
+TEST_F(GeodesicParallel, OfASectionBesideThePoleOfABall) {
+  constexpr double kRadius = 30, kAngle = 0.8;
+  PatchBody parts(*factory_);
+  parts.AddPatches(factory_->CreateSphere(VyrMathAxis(), kRadius, 0, Vyr2PI, -VyrPI / 2, VyrPI / 2), 1, 2);
+  VyrBody* const ball = Keep(parts.MakeShell());
+  for (const double aside : {0.0012, 0.005}) {
+    SCOPED_TRACE(aside);
+    const double lean = aside / kRadius;
+    const VyrMathVector along(0, 100, 0), up(-100 * lean, 0, 100);
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO - (along + up) / 2, along, up));
+    VyrBody* const guide = Intersect(ball, sheet);
+    for (const short side : {1, -1}) {
+      const VyrBody* const result = Offset(guide, ball, kRadius * kAngle, side);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+      EXPECT_NEAR(MeasureLength(result), Vyr2PI * kRadius * std::cos(kAngle), 1e-2);
+    }
+  }
+}
+
 // A pipe in one face: the guide turns on its seam, and the parallels of both lines run over it.
 TEST_F(GeodesicParallel, CrossesTheSeamOfAFace) {
   constexpr double kAround = 10 * Vyr2PI, kRise = 3;

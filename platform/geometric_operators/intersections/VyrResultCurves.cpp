@@ -36,11 +36,11 @@ struct NodeAdder {
 };
 
 void NodeAdder::AddUpTo(const VyrTraceNode& a, const VyrTraceNode& b, int depth, std::array<double, 2> before) {
-  constexpr int kDeepest = 12;
+  constexpr int kDeep = 12, kDeepest = 20;
   // Even at a corner a span of half the length is twice as near. Where that fails, the curve itself is not known
   // better. But a cubic that strays by a good part of its span has yet to find the curve: beside a pole spans may fail
   // several times, until they are as short as the pole is near.
-  constexpr double kNearer = 0.7, kAstray = 0.05, kBending = 1e-6;
+  constexpr double kNearer = 0.7, kAstray = 0.05, kBending = 1e-6, kOfBow = 0.05, kSure = 0.25;
   VyrTraceNode guess, middle;
   VyrInterpolate(a, b, 0.5, guess);
   if (depth < kDeepest && a.point.DistanceTo(b.point) > tolerance && between(a, b, 0.5, middle)) {
@@ -60,11 +60,15 @@ void NodeAdder::AddUpTo(const VyrTraceNode& a, const VyrTraceNode& b, int depth,
       off = std::max(off, GetDistance(surfaces[i], swung,
                                       surfaces[i]->EvalPoint({guess.x[from], guess.x[from + 1], surfaces[i]})));
     }
-    // A curve on one surface follows another one, also in its bends: on a short span, as beside a pole, little is
-    // enough to turn it sharply.
-    const double bending = kBending * length * length / surfaces.front()->GetTolerance().GetResolution();
+    // Beside a pole little is enough to turn a short span sharply, and what is square to it far away. It may bend by
+    // little more than the curve itself. Where surfaces hardly cross the curve is not known as well as that, and
+    // shorter spans are no nearer to it.
+    const double bow = middle.point.DistanceTo(a.point + (b.point - a.point) * 0.5),
+                 bending = kBending * length * length / surfaces.front()->GetTolerance().GetResolution() + kOfBow * bow;
     const bool isFar = off > (surfaces.size() == 1 ? std::min(tolerance, bending) : tolerance);
-    if (isFar && (off > kAstray * length || off < kNearer * std::max(before[0], before[1]))) {
+    const bool mayComeNearer =
+        depth < kDeep && (off > kAstray * length || off < kNearer * std::max(before[0], before[1]));
+    if ((isFar && mayComeNearer) || (off > std::min(tolerance, bending) && off < kSure * before[1])) {
       before = {before[1], off};
       AddUpTo(a, middle, depth + 1, before);
       AddUpTo(middle, b, depth + 1, before);
