@@ -23,6 +23,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathSegment.h"
 #include "VyrShellGaps.h"
+#include "VyrSurface.h"
 
 namespace {
 
@@ -167,7 +168,7 @@ public:
       if (b.link != ShellFront::kSmooth && (a.ray.isWhole || b.ray.isWhole)) continue;
       for (std::size_t k = 0; k < count; ++k) {
         const ShellRays::Leg &one = a.ray.legs[k], &other = b.ray.legs[k];
-        if (one.face != other.face) continue;
+        if (one.face != other.face || PassPole(one, other)) continue;
         OnFace& on = faces_[one.face];
         on.strips.push_back({one, other, getBase(a), getBase(b), a.slant, b.slant, distance});
         VyrMathBox& box = on.boxes.emplace_back();
@@ -197,6 +198,18 @@ private:
     VyrBoxTree tree;
   };
   static VyrMathPoint Lift(const VyrMathPoint2D& at) { return {at.GetX(), at.GetY(), 0}; }
+  // On either side of it: between their parameters lies what is nowhere near them.
+  bool PassPole(const ShellRays::Leg& one, const ShellRays::Leg& other) const {
+    constexpr double kAside = 0.25;  // of a turn
+    if (rays_.IsFlat(one.face)) return false;
+    const VyrSurface* const surface = rays_.GetSurface(one.face);
+    const VyrMathVector2D starts = other.from - one.from, ends = other.to - one.to;
+    const auto isFar = [&](double atStart, double atEnd, int direction) {
+      const double period = surface->GetPeriod(direction);
+      return period > 0 && std::max(std::abs(atStart), std::abs(atEnd)) > kAside * period;
+    };
+    return isFar(starts.GetX(), ends.GetX(), 1) || isFar(starts.GetY(), ends.GetY(), 2);
+  }
 
   const ShellRays& rays_;
   std::map<int, OnFace> faces_;

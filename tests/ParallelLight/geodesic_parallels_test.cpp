@@ -726,6 +726,27 @@ TEST_F(GeodesicParallel, OfASectionBesideThePoleOfABall) {
   }
 }
 
+// Strings from the guide pass the pole on either side. What lay between them in the parameters of the face counted as
+// nearer to the guide, and nothing was left.
+TEST_F(GeodesicParallel, OfAnArcBesideThePoleOfABall) {
+  constexpr double kRadius = 3, kAngle = 0.9, kLean = 0.0025 / kRadius;
+  PatchBody parts(*factory_);
+  parts.AddPatches(factory_->CreateSphere(VyrMathAxis(), kRadius, 0, Vyr2PI, -VyrPI / 2, VyrPI / 2), 1, 2);
+  VyrBody* const ball = Keep(parts.MakeShell());
+  const struct { double turn, from, to; } cases[] = {{0.6335, -1.5246, 0.2479}, {5.531, -0.3349, 1.5442}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.turn);
+    const VyrMathVector out(std::cos(one.turn), std::sin(one.turn), 0), up(0, 0, 1),
+        normal = out * std::cos(kLean) - up * std::sin(kLean), top = out * std::sin(kLean) + up * std::cos(kLean);
+    VyrBody* const guide =
+        Keep(MakeArcs(*factory_, VyrMathAxis(VyrMathO, top, normal ^ top, normal), kRadius, one.from, one.to, 1));
+    const VyrBody* const result = Offset(guide, ball, kRadius * kAngle, -1);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), (one.to - one.from) * kRadius * std::cos(kAngle), 1e-2);
+  }
+}
+
 // A pipe in one face: the guide turns on its seam, and the parallels of both lines run over it.
 TEST_F(GeodesicParallel, CrossesTheSeamOfAFace) {
   constexpr double kAround = 10 * Vyr2PI, kRise = 3;
