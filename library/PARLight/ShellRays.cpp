@@ -354,9 +354,12 @@ void ShellRays::StartBesideFace(Front& front) const {
   const bool isAtCorner = front.entry.free > 0;
   if ((isAtCorner && gap <= resolution_) || chart.border->GetFlatBorder().IsInside(front.at)) return;
   const double back = kVyrLongestWayAcross * gap;
-  const VyrMathPoint2D from = front.at - front.way * back;
+  VyrMathPoint2D from = front.at;
+  VyrMathVector2D way = front.way;
+  Advance(chart, from, way, -back);
   if (FindExit(chart, from, front.at, back, {nullptr, kEntry}).chain >= 0) {
     front.at = from;
+    front.way = way;
     front.done = -back;
     return;
   }

@@ -7,6 +7,7 @@
 #include "TestBodies.h"
 #include "TracedNodes.h"
 #include "VyrPlane.h"
+#include "VyrSphere.h"
 #include "VyrWire.h"
 
 namespace {
@@ -34,6 +35,30 @@ TEST_F(Rays, LeaveAFaceBesideWhichTheyStart) {
         EXPECT_LT(rays.EvalPoint(last.face, last.to).DistanceTo(start + VyrMathVector(7 * way, 0, 0)), 1e-6);
       }
     }
+  }
+}
+
+// On a bent face the way back over the border is no straight line of its parameters.
+TEST_F(Rays, LeaveABentFaceBesideWhichTheyStart) {
+  constexpr double kRadius = 10, kBeside = 4e-4, kLength = 7;
+  PatchBody parts(*factory_);
+  parts.AddPatches(factory_->CreateSphere(VyrMathAxis(), kRadius, 0, 3, -1, 1), 1, 4);
+  VyrBody* const shell = Keep(parts.MakeShell());
+  const VyrListPtrVyrFace faces = CellsOf<VyrFace>(shell);
+  const ShellRays rays(shell, faces);
+  const VyrMathVector north(0, 0, 1), ahead(std::cos(1.0), std::sin(1.0), 0), east = north ^ ahead;
+  for (const double side : {1, -1}) {
+    SCOPED_TRACE(side);
+    // The border runs half a radian above the equator, and the face lies on its other side.
+    const auto at = [&](double height) { return ahead * std::cos(height) + north * std::sin(height); };
+    const VyrMathVector out = at(0.5 + side * kBeside / kRadius);
+    const int face = rays.FindFace(CellAt<VyrFace>(shell, VyrMathO + at(0.5 - side * 0.25) * kRadius));
+    const VyrMathVector way = east * std::cos(0.1) + (out ^ east) * (side * std::sin(0.1));
+    const ShellRays::Ray ray = rays.Shoot({face, rays.FindParam(face, VyrMathO + out * kRadius), way, kLength});
+    ASSERT_TRUE(ray.isWhole);
+    const VyrMathPoint end =
+        VyrMathO + (out * std::cos(kLength / kRadius) + way * std::sin(kLength / kRadius)) * kRadius;
+    EXPECT_LT(rays.EvalPoint(ray.GetLast().face, ray.GetLast().to).DistanceTo(end), 1e-4);
   }
 }
 
