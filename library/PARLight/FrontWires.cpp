@@ -163,11 +163,10 @@ public:
     };
     for (std::size_t i = 1; i < strings.size(); ++i) {
       const ShellFront::String &a = strings[i - 1], &b = strings[i];
-      const std::size_t count = a.ray.legs.size();
-      if (a.family != b.family || count != b.ray.legs.size()) continue;
+      if (a.family != b.family) continue;
       if (b.link != ShellFront::kSmooth && (a.ray.isWhole || b.ray.isWhole)) continue;
-      for (std::size_t k = 0; k < count; ++k) {
-        const ShellRays::Leg &one = a.ray.legs[k], &other = b.ray.legs[k];
+      for (const auto& [first, second] : PairLegs(a.ray.legs, b.ray.legs)) {
+        const ShellRays::Leg &one = *first, &other = *second;
         if (one.face != other.face || PassPole(one, other)) continue;
         OnFace& on = faces_[one.face];
         on.strips.push_back({one, other, getBase(a), getBase(b), a.slant, b.slant, distance});
@@ -198,6 +197,48 @@ private:
     VyrBoxTree tree;
   };
   static VyrMathPoint Lift(const VyrMathPoint2D& at) { return {at.GetX(), at.GetY(), 0}; }
+  using Legs = std::vector<ShellRays::Leg>;
+  using Pairs = std::vector<std::pair<const ShellRays::Leg*, const ShellRays::Leg*>>;
+
+  // Those that run side by side. On bent faces one string may have taken more steps than its neighbour: then both are
+  // cut where either has taken one.
+  Pairs PairLegs(const Legs& one, const Legs& other) {
+    Pairs pairs;
+    if (one.size() == other.size()) {
+      for (std::size_t i = 0; i < one.size(); ++i) pairs.emplace_back(&one[i], &other[i]);
+      return pairs;
+    }
+    for (std::size_t i = 0, k = 0; i < one.size() && k < other.size();) {
+      const std::size_t ends[] = {FindEndOnFace(one, i), FindEndOnFace(other, k)};
+      if (one[i].face != other[k].face) return {};
+      const double starts[] = {one[i].start, other[k].start},
+                   lengths[] = {one[ends[0] - 1].end - starts[0], other[ends[1] - 1].end - starts[1]};
+      double done = 0;
+      while (i < ends[0] && k < ends[1]) {
+        const double next[] = {i + 1 < ends[0] && lengths[0] > 0 ? (one[i].end - starts[0]) / lengths[0] : 1,
+                               k + 1 < ends[1] && lengths[1] > 0 ? (other[k].end - starts[1]) / lengths[1] : 1};
+        const double to = std::min(next[0], next[1]);
+        pairs.emplace_back(&Cut(one[i], starts[0] + done * lengths[0], starts[0] + to * lengths[0]),
+                           &Cut(other[k], starts[1] + done * lengths[1], starts[1] + to * lengths[1]));
+        done = to;
+        i += next[0] <= to, k += next[1] <= to;
+      }
+      i = ends[0], k = ends[1];
+    }
+    return pairs;
+  }
+  static std::size_t FindEndOnFace(const Legs& legs, std::size_t first) {
+    while (first + 1 < legs.size() && !legs[first].exit) ++first;
+    return first + 1;
+  }
+  const ShellRays::Leg& Cut(const ShellRays::Leg& leg, double start, double end) {
+    ShellRays::Leg& part = cut_.emplace_back(leg);
+    const VyrMathVector2D way = (leg.to - leg.from) * (leg.end > leg.start ? 1 / (leg.end - leg.start) : 0);
+    part.from = leg.from + way * (start - leg.start), part.to = leg.from + way * (end - leg.start);
+    part.start = start, part.end = end;
+    return part;
+  }
+
   // On either side of it: between their parameters lies what is nowhere near them.
   bool PassPole(const ShellRays::Leg& one, const ShellRays::Leg& other) const {
     constexpr double kAside = 0.25;  // of a turn
@@ -213,6 +254,7 @@ private:
 
   const ShellRays& rays_;
   std::map<int, OnFace> faces_;
+  std::deque<ShellRays::Leg> cut_;
 };
 
 FrontWires::FrontWires(VyrBody* shell, const ShellFront& front, double distance)

@@ -747,6 +747,31 @@ TEST_F(GeodesicParallel, OfAnArcBesideThePoleOfABall) {
   }
 }
 
+// Near the tip strings take more and more steps. Where neighbours had taken different numbers nothing told that the
+// lines of both sides are nearer to the other one behind their crossing: only that was left.
+TEST_F(GeodesicParallel, OfASectionBesideTheTipOfACone) {
+  constexpr double kSlant = 30, kAside = 0.006108;
+  for (const double half : {0.861, 1.3604}) {
+    SCOPED_TRACE(half);
+    const double height = kSlant * std::cos(half), wide = VyrPI * std::sin(half);  // of one side, laid out flat
+    PatchBody parts(*factory_);
+    parts.AddPatches(factory_->CreateCone(VyrMathAxis({0, 0, height}, {1, 0, 0}, {0, 1, 0}), kSlant * std::sin(half),
+                                          half, 0, Vyr2PI, -kSlant, 0),
+                     2, 2);
+    VyrBody* const cone = Keep(parts.MakeShell());
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, {kAside, -40, -10}, {-0.002, 80, 0}, {0, 0, 50}));
+    VyrBody* const guide = Intersect(cone, sheet);
+    for (const short side : {1, -1}) {
+      const double distance = 3.637;
+      const VyrBody* const result = Offset(guide, cone, distance, side, VyrExtrapolCorner);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_NEAR(MeasureLength(result),
+                  2 * (std::sqrt(kSlant * kSlant - distance * distance) - distance / std::tan(wide / 2)), 0.03);
+    }
+  }
+}
+
 // A pipe in one face: the guide turns on its seam, and the parallels of both lines run over it.
 TEST_F(GeodesicParallel, CrossesTheSeamOfAFace) {
   constexpr double kAround = 10 * Vyr2PI, kRise = 3;
