@@ -40,7 +40,7 @@ void NodeAdder::AddUpTo(const VyrTraceNode& a, const VyrTraceNode& b, int depth,
   // Even at a corner a span of half the length is twice as near. Where that fails, the curve itself is not known
   // better. But a cubic that strays by a good part of its span has yet to find the curve: beside a pole spans may fail
   // several times, until they are as short as the pole is near.
-  constexpr double kNearer = 0.7, kAstray = 0.05, kBending = 1e-6, kOfBow = 0.05, kSure = 0.25;
+  constexpr double kNearer = 0.7, kAstray = 0.05, kBending = 1e-6, kOfBow = 0.05, kSure = 0.25, kLean = 1e-4;
   VyrTraceNode guess, middle;
   VyrInterpolate(a, b, 0.5, guess);
   if (depth < kDeepest && a.point.DistanceTo(b.point) > tolerance && between(a, b, 0.5, middle)) {
@@ -62,13 +62,14 @@ void NodeAdder::AddUpTo(const VyrTraceNode& a, const VyrTraceNode& b, int depth,
     }
     // Beside a pole little is enough to turn a short span sharply, and what is square to it far away. It may bend by
     // little more than the curve itself. Where surfaces hardly cross the curve is not known as well as that, and
-    // shorter spans are no nearer to it.
+    // shorter spans are no nearer to it: there a curve that hardly leans is near enough.
     const double bow = middle.point.DistanceTo(a.point + (b.point - a.point) * 0.5),
                  bending = kBending * length * length / surfaces.front()->GetTolerance().GetResolution() + kOfBow * bow;
     const bool isFar = off > (surfaces.size() == 1 ? std::min(tolerance, bending) : tolerance);
     const bool mayComeNearer =
         depth < kDeep && (off > kAstray * length || off < kNearer * std::max(before[0], before[1]));
-    if ((isFar && mayComeNearer) || (off > std::min(tolerance, bending) && off < kSure * before[1])) {
+    if ((isFar && mayComeNearer) ||
+        (off > std::max(kLean * length, std::min(tolerance, bending)) && off < kSure * before[1])) {
       before = {before[1], off};
       AddUpTo(a, middle, depth + 1, before);
       AddUpTo(middle, b, depth + 1, before);
