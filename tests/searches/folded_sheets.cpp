@@ -1,0 +1,150 @@
+// Shells of triangles and rectangles, flat or folded, with lines that pass a corner or run along an edge by a hair's
+// breadth: projected, laid down and offset, or as walls that part the shell. All unrolls, so that each answer is known.
+#include <cmath>
+
+#include "BodyMeasures.h"
+#include "Cutting.h"
+#include "HybridFactories.h"
+#include "PatchBody.h"
+#include "Search.h"
+#include "SplitFactories.h"
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrCreateTopParallel.h"
+#include "VyrDistanceTool.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybProject.h"
+#include "VyrHybSplit.h"
+#include "VyrInterpolatedLaw.h"
+#include "VyrMathDirection.h"
+#include "VyrPlane.h"
+#include "VyrTopData.h"
+#include "VyrTopGeodesicDistanceTool.h"
+#include "VyrTopParallel.h"
+
+namespace {
+constexpr int kRows = 3;
+constexpr double kWidth = 40, kRoom = 0.01;
+
+class Sheet {
+public:
+  explicit Sheet(int seed) : dice_(seed) {
+    const bool isFlat = dice_.Chance(0.5);
+    for (int i = 0, columns = 2 + dice_.Below(3); i < columns; ++i) {
+      const double step = dice_.Between(6, 20), angle = isFlat ? 0 : dice_.Between(-1, 1);
+      folds_.push_back(folds_.back() + VyrMathVector(step * std::cos(angle), 0, step * std::sin(angle)));
+      lengths_.push_back(lengths_.back() + step);
+    }
+    PatchBody patches(*factory_);
+    for (std::size_t i = 1; i < folds_.size(); ++i) {
+      for (int k = 0; k < kRows; ++k) {
+        const VyrMathPoint a = At(i - 1, k), b = At(i, k), c = At(i, k + 1), d = At(i - 1, k + 1);
+        if (dice_.Chance(0.4)) {
+          AddFace(patches, {a, b, c, d});
+        } else {
+          AddFace(patches, {a, b, c}), AddFace(patches, {a, c, d});
+        }
+      }
+    }
+    shell_ = patches.MakeShell();
+  }
+
+  std::string Check(int kind) {
+    // Through the shell's middle columns, in plan and on its unrolled surface.
+    const std::size_t column = 1 + dice_.Below(static_cast<int>(folds_.size()) - 2);
+    const int row = 1 + dice_.Below(kRows - 1);
+    const double hair = dice_.Between(-0.005, 0.005), turn = dice_.Chance(0.5) ? hair / 10 : dice_.Between(-1.5, 1.5);
+    const double x = folds_[column].GetX() + hair, y = kWidth * row / kRows;
+    // Along y with a slope, at its ends beyond the border.
+    const auto place = [&](double at, double z) { return VyrMathPoint(x + (at - y) * std::tan(turn), at, z); };
+    const double low = place(0, 0).GetX(), high = place(kWidth, 0).GetX();
+    if (std::min(low, high) < 4 || std::max(low, high) > folds_.back().GetX() - 4) return "";
+    if (kind == 0) return CheckWalls(place);
+    const double way = MeasureWay(low, high);
+    VyrBody* const wire = MakePolyline(*factory_, {place(-3, 80), place(kWidth + 3, 80)});
+    VyrMathDirection down(0, 0, -1);
+    const std::unique_ptr<VyrHybProject> project(VyrCreateTopProject(factory_, &data_, wire, shell_, &down));
+    project->Run();
+    VyrBody* const image = project->GetResult();
+    if (const std::string fault = CheckWire("projected", image, way); !fault.empty() || kind == 1) return fault;
+    if (kind == 2) return CheckSides("parted along the wire", image);
+    // Beside a fold a straight line in plan is a bent one.
+    if (lengths_.back() > folds_.back().GetX() + 1e-6) return "";
+    const double places[] = {0, 1}, distances[] = {3, 3};
+    const std::unique_ptr<VyrDistanceTool> tool(
+        VyrCreateTopGeodesicDistanceTool(factory_, &data_, 1, factory_->CreateInterpolatedLaw(2, places, distances)));
+    const std::unique_ptr<VyrTopParallel> parallel(VyrCreateTopParallel(factory_, &data_, image, shell_, tool.get()));
+    parallel->Run();
+    // It ends beside the end of the wire, or at the border.
+    return CheckWire("parallel", parallel->GetResult(), way - 3 * std::abs(std::tan(turn)));
+  }
+
+private:
+  VyrMathPoint At(std::size_t column, int row) const {
+    return folds_[column] + VyrMathVector(0, kWidth * row / kRows, 0);
+  }
+
+  void AddFace(PatchBody& patches, const std::vector<VyrMathPoint>& corners) {
+    const VyrMathVector u = corners[1] - corners[0], v = corners.back() - corners[0];
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(corners[0], u, (u ^ v) ^ u));
+    std::vector<VyrSurParam> places;
+    for (const VyrMathPoint& corner : corners) plane->GetParam(corner, places.emplace_back());
+    patches.AddFace(plane, {patches.MakePolygon(plane, places)});
+  }
+
+  // Of the line over the folds between two places in plan, across the whole width.
+  double MeasureWay(double low, double high) const {
+    if (std::abs(high - low) < 1e-9) return kWidth;
+    double length = 0;
+    for (std::size_t i = 1; i < folds_.size(); ++i) {
+      const double from = std::max(std::min(low, high), folds_[i - 1].GetX()),
+                   to = std::min(std::max(low, high), folds_[i].GetX());
+      const double run = folds_[i].GetX() - folds_[i - 1].GetX(), share = std::max(to - from, 0.0);
+      length += std::hypot(share * (lengths_[i] - lengths_[i - 1]) / run, kWidth * share / std::abs(high - low));
+    }
+    return length;
+  }
+
+  static std::string CheckWire(const std::string& what, VyrBody* wire, double length) {
+    if (const std::string faults = wire ? FindFaults(wire) : "nothing"; !faults.empty()) return what + ": " + faults;
+    const double found = MeasureLength(wire);
+    if (wire->GetNbDomains() == 1 && std::abs(found - length) < kRoom) return "";
+    return what + ": " + std::to_string(wire->GetNbDomains()) + " wires, " + std::to_string(found) + " long, not " +
+           std::to_string(length);
+  }
+
+  std::string CheckWalls(const std::function<VyrMathPoint(double, double)>& place) {
+    // One wall, or two that meet above a corner.
+    const double fold = dice_.Chance(0.5) ? kWidth / kRows : kWidth / 2, aside = dice_.Chance(0.5) ? 0 : 3;
+    const VyrMathVector by(aside, 0, 0), up(0, 0, 200);
+    const VyrMathPoint low = place(-3, -100) + by, middle = place(fold, -100), high = place(kWidth + 3, -100) + by;
+    PatchBody walls(*factory_);
+    AddFace(walls, {low, middle, middle + up, low + up}), AddFace(walls, {middle, high, high + up, middle + up});
+    return CheckSides("parted by walls", walls.MakeShell());
+  }
+
+  std::string CheckSides(const std::string& what, VyrBody* cutter) {
+    double area = 0;
+    for (const VyrHybSelectionMode side : {POSITIVE_POSITIVE_SIDE, NEGATIVE_POSITIVE_SIDE}) {
+      const std::unique_ptr<VyrHybSplit> split(
+          VyrCreateTopSplitShell(factory_, &data_, shell_, cutter, side, NO_EXTRAPOLATION));
+      split->Run();
+      if (const std::string faults = FindFaults(split->GetResult()); !faults.empty()) return what + ": " + faults;
+      area += MeasureArea(split->GetResult());
+    }
+    const double whole = kWidth * lengths_.back();
+    return std::abs(area - whole) < 0.2 ? "" : what + ": " + std::to_string(area) + ", not " + std::to_string(whole);
+  }
+
+  Dice dice_;
+  VyrGeoFactory* const factory_ = VyrCreateKroContainer();
+  VyrTopData data_;
+  std::vector<VyrMathPoint> folds_{{0, 0, 0}};
+  std::vector<double> lengths_{0};  // unrolled
+  VyrBody* shell_;
+};
+}  // namespace
+
+int main(int argc, char** argv) {
+  return SearchSeeds(argc, argv, [](int seed) { return Sheet(seed).Check(seed % 4); });
+}
