@@ -4,10 +4,12 @@
 #include <array>
 #include <cmath>
 #include <map>
+#include <memory>
 #include <vector>
 
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrBoxTree.h"
 #include "VyrCylinder.h"
 #include "VyrDomain.h"
 #include "VyrFace.h"
@@ -164,22 +166,32 @@ private:
   std::vector<Aside> asides_;
 };
 
-VyrListPtrVyrDomain GetShellsOf(const VyrBody& body) {
-  VyrListPtrVyrDomain shells;
-  body.GetAllDomains(shells, 2, 2);
-  return shells;
-}
+// Those of a body, to be found by their place.
+struct Shells {
+  explicit Shells(const VyrBody& body) {
+    VyrListPtrVyrDomain shells;
+    body.GetAllDomains(shells, 2, 2);
+    std::vector<VyrMathBox> boxes;
+    for (const VyrDomain* const shell : shells) {
+      faces.push_back(VyrFaceTree::Get(static_cast<const VyrShell&>(*shell)));
+      boxes.push_back(faces.back()->GetTree().GetBox());
+    }
+    tree = VyrBoxTree(boxes);
+  }
+
+  std::vector<std::shared_ptr<const VyrFaceTree>> faces;
+  VyrBoxTree tree;
+};
 }  // namespace
 
 std::optional<VyrMathVector> VyrFindAlignment(const VyrBody& tool, const VyrBody& body) {
-  const double resolution = tool.GetFactory()->GetTolerance().GetResolution();
+  const double resolution = tool.GetFactory()->GetTolerance().GetResolution(), reach = kNear * resolution;
+  const Shells own(tool), others(body);
   Alignment alignment(resolution);
-  for (const VyrDomain* const own : GetShellsOf(tool)) {
-    const auto ownFaces = VyrFaceTree::Get(static_cast<const VyrShell&>(*own));
-    for (const VyrDomain* const other : GetShellsOf(body)) {
-      const auto faces = VyrFaceTree::Get(static_cast<const VyrShell&>(*other));
-      for (const auto& [i, k] : ownFaces->GetTree().FindPairs(faces->GetTree(), kNear * resolution))
-        alignment.AddPair(*ownFaces->GetFace(i), *faces->GetFace(k));
+  for (const auto& [ownShell, other] : own.tree.FindPairs(others.tree, reach)) {
+    const VyrFaceTree &ownFaces = *own.faces[ownShell], &faces = *others.faces[other];
+    for (const auto& [i, k] : ownFaces.GetTree().FindPairs(faces.GetTree(), reach)) {
+      alignment.AddPair(*ownFaces.GetFace(i), *faces.GetFace(k));
     }
   }
   return alignment.Find();
