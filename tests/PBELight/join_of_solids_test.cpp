@@ -348,6 +348,20 @@ TEST_F(JoinOfSolids, AWallThatIsThereTwiceBoundsOneSolid) {
   }
 }
 
+// As wide as the gap of what is joined to it: that tells nothing of its thickness.
+TEST_F(JoinOfSolids, AThinPlateStaysSolidBesideASheet) {
+  constexpr double kThickness = 0.05;
+  VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, kThickness)));
+  for (const auto& [gap, height] : {std::pair(0.0, kThickness / 2), {0.04, kThickness}, {0.04, 0.0}}) {
+    SCOPED_TRACE(height);
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, {10 + gap, 0, height}, {5, 0, 0}, {0, 10, 0}));
+    const VyrBody* const joined =
+        Join({plate, sheet}, 0.1, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+    EXPECT_EQ(joined->GetNbCells(3), 1);
+    EXPECT_EQ(joined->GetNbCells(2), 7);
+  }
+}
+
 // The sides of three bricks, each a sheet that has moved its own way. Along the edge where they meet six of them run
 // together, partly, and fit in many ways.
 TEST_F(JoinOfSolids, BricksOfSlippedSheetsStayWhole) {

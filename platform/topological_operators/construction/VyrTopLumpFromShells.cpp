@@ -9,11 +9,12 @@
 #include "VyrBoxTree.h"
 #include "VyrCellGroups.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrFace.h"
-#include "VyrFaceBorder.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
 #include "VyrLump.h"
+#include "VyrPCurve.h"
 #include "VyrShell.h"
 #include "VyrSpaceRegions.h"
 #include "VyrSurface.h"
@@ -83,11 +84,41 @@ private:
   VyrObjectTable<std::vector<int>> around_;
 };
 
+// Between the faces at their common edges. What else was joined there does not count.
+double MeasureGapBetween(const Faces& faces) {
+  constexpr int kPlaces = 5;
+  const double resolution = faces.front().face->GetTolerance().GetResolution();
+  VyrObjectTable<std::vector<VyrMathPoint>> known;  // on the first face of each edge
+  double gap = 0;
+  for (const VyrMatterLocator::Skin& own : faces) {
+    VyrCellGroups::WalkBorder(own.face, [&](const VyrCell* border, short side) {
+      if (border->GetDimension() != 1) return;
+      const auto& edge = static_cast<const VyrEdge&>(*border);
+      if (edge.GetGap() <= resolution) {
+        gap = std::max(gap, edge.GetGap());
+        return;
+      }
+      const VyrPCurve* const pcurve = edge.GetPCurve(own.face, side);
+      std::vector<VyrMathPoint>& places = known[border];
+      const bool isFirst = places.empty();
+      for (int i = 0; i < kPlaces; ++i) {
+        VyrCrvParam at;
+        at.SetParam(i / (kPlaces - 1.0), edge.GetLimits());
+        const VyrMathPoint place = pcurve->EvalPoint(edge.GetCurve()->ConvertParam(at, pcurve));
+        if (isFirst) {
+          places.push_back(place);
+        } else {
+          gap = std::max(gap, place.DistanceTo(places[i]));
+        }
+      }
+    });
+  }
+  return gap;
+}
+
 // Each face lies on others, both within the gap beside their common edges: they are one wall that is there twice.
 bool EnclosesNothing(const Faces& faces) {
-  double gap = 0;
-  for (const VyrMatterLocator::Skin& own : faces) gap = std::max(gap, VyrFaceBorder::Get(own.face)->GetGap());
-  const double resolution = faces.front().face->GetTolerance().GetResolution();
+  const double gap = MeasureGapBetween(faces), resolution = faces.front().face->GetTolerance().GetResolution();
   const VyrMatterLocator locator(faces);
   return std::ranges::all_of(faces, [&](const VyrMatterLocator::Skin& own) {
     VyrSurParam at;
