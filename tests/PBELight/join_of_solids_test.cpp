@@ -348,6 +348,19 @@ TEST_F(JoinOfSolids, AWallThatIsThereTwiceBoundsOneSolid) {
   }
 }
 
+// Two of its walls are sides of bricks. Where these meet there is no sheet, but both bricks have to.
+TEST_F(JoinOfSolids, SheetsCloseACellBesideBricks) {
+  const VyrMathVector x(10, 0, 0), y(0, 10, 0), z(0, 0, 10);
+  const VyrListPtrVyrBody parts{Keep(MakeFreeShells(MakeBox(*factory_, {10, 0, 0.002}, 10, 10, 10))),
+                                Keep(MakeFreeShells(MakeBox(*factory_, {0, 10.002, 0}, 10, 10, 10))),
+                                Keep(MakeSheet(*factory_, VyrMathO, x, y)),
+                                Keep(MakeSheet(*factory_, VyrMathO + z, x, y)),
+                                Keep(MakeSheet(*factory_, VyrMathO, x, z)),
+                                Keep(MakeSheet(*factory_, VyrMathO, y, z))};
+  const VyrBody* const joined = Join(parts, 0.01, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+  EXPECT_EQ(joined->GetNbCells(3), 3);
+}
+
 // As wide as the gap of what is joined to it: that tells nothing of its thickness.
 TEST_F(JoinOfSolids, AThinPlateStaysSolidBesideASheet) {
   constexpr double kThickness = 0.05;
