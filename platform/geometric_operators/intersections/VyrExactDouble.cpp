@@ -220,6 +220,7 @@ public:
     double from = (next - 1)->t, to = next->t;
     double t = std::lerp(from, to, (inside - (next - 1)->value) / (next->value - (next - 1)->value));
     constexpr int kMostSteps = 40;
+    constexpr double kRounding = 1e-14;
     for (int i = 0; i < kMostSteps; ++i) {
       const double off = (Get(t) - inside) * sense_;
       (off < 0 ? from : to) = t;
@@ -227,7 +228,7 @@ public:
       if (!(better > from && better < to)) better = std::midpoint(from, to);
       const double step = std::abs(better - t);
       t = better;
-      if (step <= 1e-14 * (1 + std::abs(t))) break;
+      if (step <= kRounding * (1 + std::abs(t))) break;
     }
     return t + shift;
   }
