@@ -59,7 +59,6 @@ std::vector<CrossedEdge> GetCrossedEdges(const ShellFront::String& string, doubl
   return crossings;
 }
 
-// Over the same faces and edges.
 // On one face they may pass its pole on either side, and end on both sides of a seam that neither of them crosses.
 bool EndInOneTurn(const ShellRays& rays, const ShellFront::String& a, const ShellFront::String& b) {
   const VyrSurface* const surface = rays.GetSurface(a.face);
@@ -70,6 +69,7 @@ bool EndInOneTurn(const ShellRays& rays, const ShellFront::String& a, const Shel
   return true;
 }
 
+// Over the same faces and edges.
 bool RunAlike(const ShellRays& rays, const ShellFront::String& a, const ShellFront::String& b) {
   if (a.ray.isWhole != b.ray.isWhole || a.ray.legs.empty() || b.ray.legs.empty()) return false;
   const std::vector<CrossedEdge> one = GetCrossedEdges(a, -1), other = GetCrossedEdges(b, -1);
