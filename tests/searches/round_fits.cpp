@@ -1,6 +1,7 @@
 // Round parts that fit into each other, but stand up to 0.005 beside their place or are larger or smaller by that:
 // united, cut and parted, and the halves once more. FAMILY picks 0 a dowel between two halves, 1 a pin in a bore, 2 a
 // ball in a cup, 3 a disc in a ball, 4 a stack of discs, 5 a ring round a pin, 6 a bearing.
+#include <array>
 #include <cmath>
 #include <memory>
 
@@ -23,11 +24,11 @@ public:
   }
 
   void Run(int family) {
-    static constexpr void (Fits::*kFamilies[])() = {&Fits::Dowel,      &Fits::PinInBore, &Fits::BallInCup,
-                                                    &Fits::DiscInBall, &Fits::Stack,     &Fits::RingRoundPin,
-                                                    &Fits::Bearing};
+    constexpr std::array<void (Fits::*)(), 7> kFamilies{&Fits::Dowel,      &Fits::PinInBore, &Fits::BallInCup,
+                                                        &Fits::DiscInBall, &Fits::Stack,     &Fits::RingRoundPin,
+                                                        &Fits::Bearing};
     try {
-      (this->*kFamilies[family])();
+      (this->*kFamilies.at(family))();
     } catch (const Apart&) {
     } catch (const VyrError& error) {
       if (!std::string(error.GetMsgId()).ends_with("7550")) throw;  // a sheet that passes by or only touches
