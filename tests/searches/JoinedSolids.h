@@ -7,6 +7,7 @@
 
 #include "BodyMeasures.h"
 #include "Cutting.h"
+#include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrCreateTopAssemble.h"
@@ -25,15 +26,7 @@ inline std::vector<double> GetVolumes(VyrBody* body) {
   body->GetAllCells(solids, 3);
   for (const VyrCell* const solid : solids) {
     VyrBody* const alone = body->GetFactory()->CreateBody();
-    for (int i = 1; VyrDomain* const skin = solid->GetDomain(i); ++i) {
-      VyrShell* const shell = alone->CreateShell();
-      for (int k = 1; k <= skin->GetNbCells(); ++k) {
-        short sense = 1;
-        VyrCell* const face = skin->GetCell(k, &sense);
-        shell->AddCell(face, sense);
-      }
-      alone->AddDomain(shell);
-    }
+    for (int i = 1; const VyrDomain* const skin = solid->GetDomain(i); ++i) alone->AddDomain(CopyShell(alone, skin));
     volumes.push_back(MeasureVolume(alone));
     body->GetFactory()->Remove(alone);
   }
@@ -69,6 +62,7 @@ inline bool IsComplete(const VyrKroJournalList& journal, const VyrListPtrVyrBody
   }
   return true;
 }
+
 // Of sheets that lie apart by less than the tolerance. What is wrong with the result is thrown in words.
 inline VyrBody* JoinSolids(const VyrListPtrVyrBody& sheets, double tolerance) {
   const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList());

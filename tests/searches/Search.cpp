@@ -138,15 +138,7 @@ bool Holds(VyrBody* outer, VyrBody* inner) {
   VyrVolume* const volume = solid->CreateVolume();
   VyrListPtrVyrDomain shells;
   outer->GetAllDomains(shells, 2, 2);
-  for (VyrDomain* const shell : shells) {
-    VyrShell* const copy = solid->CreateShell(1);
-    for (int i = 1; i <= shell->GetNbCells(); ++i) {
-      short sense = 1;
-      VyrCell* const face = shell->GetCell(i, &sense);
-      copy->AddCell(face, sense);
-    }
-    volume->AddDomain(copy);
-  }
+  for (const VyrDomain* const shell : shells) volume->AddDomain(CopyShell(solid, shell, 1));
   VyrLump* const lump = solid->CreateLump();
   lump->AddCell(volume);
   solid->AddDomain(lump);

@@ -156,19 +156,21 @@ VyrBody* MakeWireBody(VyrGeoFactory& factory, const VyrListPtrVyrCurve& curves) 
   return body;
 }
 
+VyrShell* CopyShell(VyrBody* into, const VyrDomain* shell, int location) {
+  VyrShell* const copy = into->CreateShell(location);
+  for (int i = 1; i <= shell->GetNbCells(); ++i) {
+    short sense = 1;
+    VyrCell* const face = shell->GetCell(i, &sense);
+    copy->AddCell(face, sense);
+  }
+  return copy;
+}
+
 VyrBody* MakeFreeShells(VyrBody* solid) {
   VyrBody* const body = solid->GetFactory()->CreateBody();
   VyrListPtrVyrDomain shells;
   solid->GetAllDomains(shells, 2, 2);
-  for (const VyrDomain* const shell : shells) {
-    VyrShell* const copy = body->CreateShell();
-    for (int i = 1; i <= shell->GetNbCells(); ++i) {
-      short sense = 1;
-      VyrCell* const face = shell->GetCell(i, &sense);
-      copy->AddCell(face, sense);
-    }
-    body->AddDomain(copy);
-  }
+  for (const VyrDomain* const shell : shells) body->AddDomain(CopyShell(body, shell));
   body->Completed();
   solid->GetFactory()->Remove(solid);
   return body;

@@ -26,6 +26,8 @@ VyrBody* MakeCone(VyrGeoFactory& factory, const VyrMathAxis& axis, double radius
 VyrBody* MakeSphere(VyrGeoFactory& factory, const VyrMathAxis& axis, double radius);
 VyrBody* MakeTorus(VyrGeoFactory& factory, const VyrMathAxis& axis, double major, double minor);
 
+// A shell with the same faces. The body does not hold it yet.
+VyrShell* CopyShell(VyrBody* into, const VyrDomain* shell, int location = 3);
 // The shells of a solid by themselves, as operators on shells take them. The solid leaves the factory.
 VyrBody* MakeFreeShells(VyrBody* solid);
 

@@ -29,6 +29,7 @@
 #include "VyrOperatorRecord.h"
 #include "VyrPolyCutOper.h"
 #include "VyrReportedCells.h"
+#include "VyrScratch.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSmartifyBody.h"
@@ -87,7 +88,8 @@ void VyrHybTrimShell::RetrieveShellsConsideringDuplication(short operand, VyrLis
 
 class VyrHybTrimShell::AlignedTool {
 public:
-  AlignedTool(VyrHybTrimShell& trim, VyrKroJournalList* journal) : trim_(trim), given_(trim.body2ToCut_) {
+  AlignedTool(VyrHybTrimShell& trim, VyrKroJournalList* journal)
+      : trim_(trim), given_(trim.body2ToCut_), copy_(trim.GetFactory(), nullptr) {
     // What the caller has drawn or chosen lies on the bodies as they are.
     if (trim.userCuttingBody_ || trim.IsKeepRemoveActive()) return;
     const std::optional<VyrMathVector> way = VyrFindAlignment(*given_, *trim.body1ToCut_);
@@ -95,14 +97,11 @@ public:
     VyrTransfoManager mover(VyrMathTransformation({}, *way), trim.GetFactory());
     mover.Add(given_);
     mover.Run();
-    copy_ = static_cast<VyrBody*>(mover.ReadImage(given_));
-    trim.body2ToCut_ = copy_;
+    copy_.Replace(static_cast<VyrBody*>(mover.ReadImage(given_)));
     if (journal) Report(mover, *journal);
+    trim.body2ToCut_ = copy_.Get();
   }
-  ~AlignedTool() {
-    trim_.body2ToCut_ = given_;
-    if (copy_) trim_.GetFactory()->Remove(copy_);
-  }
+  ~AlignedTool() { trim_.body2ToCut_ = given_; }
   AlignedTool(const AlignedTool&) = delete;
   AlignedTool& operator=(const AlignedTool&) = delete;
 
@@ -122,7 +121,7 @@ private:
 
   VyrHybTrimShell& trim_;
   VyrBody* const given_;
-  VyrBody* copy_ = nullptr;
+  VyrScratch<VyrBody> copy_;
 };
 
 int VyrHybTrimShell::RunOperator() {

@@ -127,23 +127,25 @@ private:
     double weight;
   };
 
+  using Line = std::array<long, 3>;
+  static Line Round(const VyrMathVector& way) {
+    constexpr double kRounding = 1e5;
+    return {std::lround(way.GetX() * kRounding), std::lround(way.GetY() * kRounding),
+            std::lround(way.GetZ() * kRounding)};
+  }
+  // One of the two ways along a line, always the same.
+  static VyrMathVector Lead(const VyrMathVector& way) { return Round(way) < Line{} ? -way : way; }
+
   // From one end of the face to the other.
   bool AreParallel(const VyrMathVector& one, const VyrMathVector& other, const VyrFace& face) const {
     constexpr double kParallel = 0.1;  // in resolutions
     return (one ^ other).Norm() * face.GetLooseBox().GetSize().Norm() <= kParallel * resolution_;
   }
 
-  void Add(VyrMathVector normal, double way, double weight) {
+  void Add(const VyrMathVector& normal, double way, double weight) {
     if (std::abs(way) > kNear * resolution_) return;
-    constexpr double kRounding = 1e5;
-    std::array<long, 3> key{std::lround(normal.GetX() * kRounding), std::lround(normal.GetY() * kRounding),
-                            std::lround(normal.GetZ() * kRounding)};
-    if (key < std::array<long, 3>{}) {
-      normal = -normal;
-      way = -way;
-      for (long& part : key) part = -part;
-    }
-    directions_.try_emplace(key, normal).first->second.Add(way, weight);
+    const VyrMathVector line = Lead(normal);
+    directions_.try_emplace(Round(line), line).first->second.Add(line * normal > 0 ? way : -way, weight);
   }
 
   // Pins come to lie in their bores along the directions that are there, or else straight.
@@ -151,18 +153,22 @@ private:
     constexpr double kSquare = 1e-5;
     std::vector<VyrMathVector> known;
     for (const auto& [key, direction] : directions_) known.push_back(direction.GetNormal());
+    // Thousands of pins mostly stand along few lines.
+    std::map<Line, std::vector<VyrMathVector>> acrossOf;
     for (const Aside& aside : asides_) {
-      std::vector<VyrMathVector> across;
-      const auto isAcross = [&](const VyrMathVector& normal) { return std::abs(normal * aside.along) < kSquare; };
-      std::ranges::copy_if(known, std::back_inserter(across), isAcross);
-      if (across.empty()) across.push_back(VyrMathAxis::FromNormal(VyrMathO, aside.along).GetFirstDirection());
-      if (across.size() == 1) across.push_back(aside.along ^ across.front());
+      std::vector<VyrMathVector>& across = acrossOf[Round(Lead(aside.along))];
+      if (across.empty()) {
+        const auto isAcross = [&](const VyrMathVector& normal) { return std::abs(normal * aside.along) < kSquare; };
+        std::ranges::copy_if(known, std::back_inserter(across), isAcross);
+        if (across.empty()) across.push_back(VyrMathAxis::FromNormal(VyrMathO, aside.along).GetFirstDirection());
+        if (across.size() == 1) across.push_back(aside.along ^ across.front());
+      }
       for (const VyrMathVector& normal : across) Add(normal, normal * aside.way, aside.weight);
     }
   }
 
   const double resolution_;
-  std::map<std::array<long, 3>, Direction> directions_;
+  std::map<Line, Direction> directions_;
   std::vector<Aside> asides_;
 };
 
