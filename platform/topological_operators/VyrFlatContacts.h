@@ -4,8 +4,7 @@
 
 #include "VyrBoxTree.h"
 #include "VyrContactNodes.h"
-#include "VyrFewList.h"
-#include "VyrTagTable.h"
+#include "VyrFlatModel.h"
 
 // What two sets of plane faces with straight edges have in common. Corners near a cell of the other set and edges that
 // meet are found first, each once. What faces have in common is only looked up there, so that it ends at the same
@@ -17,11 +16,7 @@ public:
     const VyrBoxTree& faceTree;
     const VyrListPtrVyrEdge& edges;  // of faces that come near the other set
   };
-  // A corner, an edge or a face of an operand, by its number there.
-  struct Cell {
-    int dimension = -1, number = -1;
-    bool operator==(const Cell&) const = default;
-  };
+  using Cell = VyrFlatModel::Cell;
   // A straight piece between two nodes, in one cell of each operand, or in several where that touches itself.
   struct Piece {
     int nodes[2];
@@ -53,32 +48,8 @@ public:
   VyrListPtrVyrCell GetSupports(int operand, const Piece& piece) const;
 
 private:
-  // Of the cells around one, which mostly are few.
-  using Numbers = VyrFewList<int, 6>;
-  struct Corner {
-    VyrVertex* vertex;
-    VyrMathPoint point;
-    VyrFewList<VyrVertex*> twins{};  // further vertices there: the body touches itself
-    Numbers edges{}, faces{};
-    int node = -1;  // its place on the other operand, if it has one
-  };
-  struct Edge {
-    VyrEdge* edge;
-    int corners[2];
-    VyrMathPoint ends[2];
-    Numbers faces{}, nodes{};  // nodes between its ends
-  };
-  struct Face {
-    VyrFace* face = nullptr;
-    const VyrMathPlane* plane = nullptr;
-    Numbers edges{}, corners{};  // near the other operand
-    bool isTriangle = false;
-  };
-  struct Model {
-    std::vector<Corner> corners;
-    std::vector<Edge> edges;
-    std::vector<Face> faces;
-  };
+  using Numbers = VyrFlatModel::Numbers;
+  using Pairs = VyrFlatModel::Pairs;
   struct Node {
     VyrMathPoint point;
     Cell cells[2];
@@ -92,15 +63,8 @@ private:
     int number = -1;
     double at = 0;
   };
-  using Pairs = std::vector<std::pair<int, int>>;
 
-  bool ReadEdges(int operand);
-  VyrBoxTree MakeEdgeTree(int operand) const;
-  bool ReadFaces(int operand);
-  bool ReadFace(int operand, int number, const VyrObjectTable<int>& edges);
-
-  // Of the operand's edges near the other one: vertices in one place are one corner, with the cells of all.
-  void UniteTwins(int operand, const Pairs& edgesAndFaces);
+  bool HaveCommonVertices() const;
   void MeetCorners(const Pairs& edges);
   void MeetCornersAndEdges(const Pairs& edges);
   void CrossEdges(const Pairs& edges);
@@ -129,20 +93,11 @@ private:
   bool ComeOn(int node, int operand, Cell cell);
   void TakeOverCrossings(int node, int operand);
   void MoveOnto(int node, int operand, const Cell& cell);
-  // The cell on which nodes of two cells may both lie; none when that is too far from the point.
-  Cell FindCommonCell(int operand, const Cell& a, const Cell& b, const VyrMathPoint& point) const;
 
-  // In the cell or its border.
-  bool IsOn(int operand, const Cell& cell, const Cell& upper) const;
-  bool Contains(int operand, int face, const VyrMathPoint& point) const;
+  // On the cell or its border.
   bool IsNodeOn(int operand, int node, const Cell& upper) const;
   Numbers GetFacesAt(int operand, int node) const;
   Numbers GetEdgesAt(int operand, int node) const;
-  Numbers GetFacesAround(int operand, const Cell& cell) const;
-  Numbers GetEdgesAround(int operand, const Cell& cell) const;
-  VyrMathPoint EvalEdge(int operand, int edge, double at) const;
-  double FindFoot(int operand, int edge, const VyrMathPoint& point) const;
-  double GetLength(int operand, int edge) const;
 
   // Calls `visit` with each two faces that have nodes in common, and with these, in rising order.
   template <class Visit>
@@ -174,7 +129,7 @@ private:
 
   const Operand operands_[2];
   const double resolution_;
-  Model models_[2];
+  VyrFlatModel models_[2];
   std::vector<Node> nodes_;
   std::vector<Piece> pieces_;
   std::map<std::array<int, 2>, int> piecesBetween_;

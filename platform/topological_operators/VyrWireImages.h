@@ -69,6 +69,8 @@ public:
   void Follow(const VyrKroJournalList& journal);
 
 private:
+  // Parameters on one curve, rising, and on another one.
+  using Pairs = std::vector<std::pair<double, double>>;
   // An edge of the wire with its parameters, as the wire runs.
   struct Step {
     VyrEdge* edge;
@@ -87,7 +89,7 @@ private:
   struct Track {
     VyrPCurve* pcurve;
     VyrEdgeCurve* curve;                                // made when it is needed first
-    std::vector<std::pair<double, double>> pairs;       // parameters on the edge's curve, rising, and on the p-curve
+    Pairs pairs;                                        // parameters on the edge's curve, rising, and on the p-curve
     std::shared_ptr<VyrProjectionCrvSur> projection{};  // none when the p-curve is the edge's own
   };
   struct Piece {
@@ -254,13 +256,15 @@ private:
   bool LeadOver(Piece& piece, Piece& next, std::vector<Piece>& between);
   bool Leave(Piece& piece, int end, Piece& other, std::vector<Piece>& between);
   // What runs beside the faces comes down on their edges, if it does so from end to end.
+  static double ConvertForth(const Pairs& pairs, double x);
+  static double ConvertBack(const Pairs& pairs, double y);
   void FollowEdges();
   void FollowEdges(int step, double from, double to, std::vector<Piece>& found);
   // An edge of the faces that runs beside an edge of the wire, with pairs of their parameters.
   struct Beside {
     VyrEdge* edge;
     VyrFace* face;
-    std::vector<std::pair<double, double>> pairs;
+    Pairs pairs;
     double distance;
   };
   std::vector<Beside> FindEdgesBeside(int step, double low, double high) const;

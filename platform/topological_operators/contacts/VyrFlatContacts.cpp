@@ -7,20 +7,11 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
-#include "VyrFaceBorder.h"
-#include "VyrLoop.h"
-#include "VyrMathConstants.h"
+#include "VyrMathSegment.h"
 #include "VyrPlane.h"
-#include "VyrSpatialHashTable.h"
 #include "VyrVertex.h"
 
 namespace {
-
-// From 0 at the start to 1 at the end, and on.
-double FindRatio(const VyrMathPoint& start, const VyrMathPoint& end, const VyrMathPoint& point) {
-  const VyrMathVector way = end - start;
-  return (point - start) * way / (way * way);
-}
 
 bool IsBetween(double ratio) {
   return ratio > 0 && ratio < 1;
@@ -47,16 +38,19 @@ void AppendOnce(List& list, const List& others) {
 }  // namespace
 
 VyrFlatContacts::VyrFlatContacts(const Operand& first, const Operand& second, double resolution)
-    : operands_{first, second}, resolution_(resolution) {}
+    : operands_{first, second}, resolution_(resolution), models_{VyrFlatModel(resolution), VyrFlatModel(resolution)} {}
 
 bool VyrFlatContacts::Run() {
-  if (!ReadEdges(0) || !ReadEdges(1) || !ReadFaces(0) || !ReadFaces(1)) return false;
+  for (const int k : {0, 1}) {
+    if (!models_[k].Read(operands_[k].faces, operands_[k].edges)) return false;
+  }
+  if (HaveCommonVertices()) return false;
   const double reach = VyrContactNodes::kReach * resolution_;
-  const VyrBoxTree edgeTrees[2] = {MakeEdgeTree(0), MakeEdgeTree(1)};
+  const VyrBoxTree edgeTrees[2] = {models_[0].MakeEdgeTree(), models_[1].MakeEdgeTree()};
   const Pairs edges = edgeTrees[0].FindPairs(edgeTrees[1], reach);
   const Pairs edgesAndFaces[2] = {edgeTrees[0].FindPairs(operands_[1].faceTree, resolution_),
                                   edgeTrees[1].FindPairs(operands_[0].faceTree, resolution_)};
-  for (const int k : {0, 1}) UniteTwins(k, edgesAndFaces[k]);
+  for (const int k : {0, 1}) models_[k].UniteTwins(edgesAndFaces[k]);
   MeetCorners(edges);
   MeetCornersAndEdges(edges);
   CrossEdges(edges);
@@ -74,159 +68,28 @@ bool VyrFlatContacts::Run() {
   return true;
 }
 
-// ---- The shape of the operands
-
-bool VyrFlatContacts::ReadEdges(int k) {
-  // In narrow tips edges have taken the place of others.
-  constexpr double kWidestGap = 2 * VyrContactNodes::kReach;
-  Model& model = models_[k];
-  VyrObjectTable<int> corners;  // from 1
-  model.edges.reserve(operands_[k].edges.Size());
-  for (VyrEdge* const edge : operands_[k].edges) {
-    if (!edge->IsStraight() || edge->GetGap() > kWidestGap * resolution_) return false;
-    VyrVertex* ends[2];
-    edge->GetVertices(ends[0], ends[1]);
-    if (!ends[0] || !ends[1] || ends[0] == ends[1]) return false;
-    const int number = static_cast<int>(model.edges.size());
-    Edge& line = model.edges.emplace_back(Edge{edge, {}, {}});
-    // Most edges are only near the other operand: those that have no curve yet do without.
-    VyrCrvParam params[2];
-    if (!edge->AwaitsShape()) edge->GetEndParams(params[0], params[1]);
-    for (const int end : {0, 1}) {
-      line.ends[end] = edge->AwaitsShape() ? ends[end]->GetMathPoint() : edge->GetCurve()->EvalPoint(params[end]);
-      int& corner = corners[ends[end]];
-      if (corner == 0) {
-        model.corners.push_back({ends[end], ends[end]->GetMathPoint()});
-        corner = static_cast<int>(model.corners.size());
-      }
-      line.corners[end] = corner - 1;
-      model.corners[corner - 1].edges.push_back(number);
-    }
-  }
-  if (k == 0) return true;
-  return std::ranges::none_of(models_[0].corners,
-                              [&](const Corner& one) { return corners.Find(one.vertex) != nullptr; });
-}
-
-// Corners stand where their vertices do, which may be a little off the ends of the edges.
-VyrBoxTree VyrFlatContacts::MakeEdgeTree(int k) const {
-  std::vector<VyrMathBox> boxes;
-  boxes.reserve(models_[k].edges.size());
-  for (const Edge& edge : models_[k].edges) {
-    VyrMathBox& box = boxes.emplace_back(edge.ends[0], edge.ends[1]);
-    for (const int corner : edge.corners) box.AddInside(models_[k].corners[corner].point);
-  }
-  return VyrBoxTree(boxes);
-}
-
-bool VyrFlatContacts::ReadFaces(int k) {
-  VyrObjectTable<int> edges;
-  for (int i = 0; i < static_cast<int>(models_[k].edges.size()); ++i) edges[models_[k].edges[i].edge] = i;
-  models_[k].faces.resize(operands_[k].faces.Size());
-  for (int i = 0; i < operands_[k].faces.Size(); ++i) {
-    if (!ReadFace(k, i, edges)) return false;
-  }
-  return true;
-}
-
-bool VyrFlatContacts::ReadFace(int k, int number, const VyrObjectTable<int>& edges) {
-  constexpr short kInside = 2;
-  Model& model = models_[k];
-  Face& face = model.faces[number];
-  face.face = operands_[k].faces[number + 1];
-  const auto* const plane = VyrAs<VyrPlane>(face.face->GetSurface());
-  if (!plane) return false;
-  face.plane = &plane->GetMathPlane();
-  short location = 1;
-  bool isWhole = true;
-  for (int i = 1; const VyrLoop* const loop = face.face->GetDomain(i, &location); ++i) {
-    for (const VyrUse& use : loop->GetUses()) {
-      if (location == kInside || std::abs(use.sense) != 1 || use.held->GetDimension() != 1) return false;
-      if (const int* const edge = edges.Find(use.held)) {
-        face.edges.push_back(*edge);
-      } else {
-        isWhole = false;  // far from the other operand
-      }
-    }
-  }
-  for (const int edge : face.edges) {
-    model.edges[edge].faces.push_back(number);
-    for (const int corner : model.edges[edge].corners) {
-      Numbers& around = model.corners[corner].faces;
-      if (!around.empty() && around.back() == number) continue;
-      face.corners.push_back(corner);
-      around.push_back(number);
-    }
-  }
-  face.isTriangle = isWhole && face.edges.size() == 3 && face.corners.size() == 3;
-  return true;
-}
-
-VyrMathPoint VyrFlatContacts::EvalEdge(int k, int edge, double at) const {
-  const Edge& line = models_[k].edges[edge];
-  return line.ends[0] + (line.ends[1] - line.ends[0]) * at;
-}
-
-double VyrFlatContacts::FindFoot(int k, int edge, const VyrMathPoint& point) const {
-  const Edge& line = models_[k].edges[edge];
-  return std::clamp(FindRatio(line.ends[0], line.ends[1], point), 0.0, 1.0);
-}
-
-double VyrFlatContacts::GetLength(int k, int edge) const {
-  return models_[k].edges[edge].ends[0].DistanceTo(models_[k].edges[edge].ends[1]);
-}
-
-bool VyrFlatContacts::IsOn(int k, const Cell& cell, const Cell& upper) const {
-  if (cell.dimension >= upper.dimension) return cell == upper;
-  const Model& model = models_[k];
-  const Numbers& around = cell.dimension == 1    ? model.edges[cell.number].faces
-                          : upper.dimension == 1 ? model.corners[cell.number].edges
-                                                 : model.corners[cell.number].faces;
-  return std::ranges::find(around, upper.number) != around.end();
-}
-
-VyrFlatContacts::Numbers VyrFlatContacts::GetFacesAround(int k, const Cell& cell) const {
-  if (cell.dimension == 2) return {cell.number};
-  return cell.dimension == 1 ? models_[k].edges[cell.number].faces : models_[k].corners[cell.number].faces;
-}
-
-VyrFlatContacts::Numbers VyrFlatContacts::GetEdgesAround(int k, const Cell& cell) const {
-  if (cell.dimension == 0) return models_[k].corners[cell.number].edges;
-  return cell.dimension == 1 ? Numbers{cell.number} : Numbers();
-}
-
 bool VyrFlatContacts::IsNodeOn(int k, int node, const Cell& upper) const {
-  const auto isOn = [&](const Cell& cell) { return IsOn(k, cell, upper); };
+  const auto isOn = [&](const Cell& cell) { return models_[k].IsOn(cell, upper); };
   return isOn(nodes_[node].cells[k]) || std::ranges::any_of(nodes_[node].further[k], isOn);
 }
 
 VyrFlatContacts::Numbers VyrFlatContacts::GetFacesAt(int k, int node) const {
-  Numbers faces = GetFacesAround(k, nodes_[node].cells[k]);
-  for (const Cell& cell : nodes_[node].further[k]) AppendOnce(faces, GetFacesAround(k, cell));
+  Numbers faces = models_[k].GetFacesAround(nodes_[node].cells[k]);
+  for (const Cell& cell : nodes_[node].further[k]) AppendOnce(faces, models_[k].GetFacesAround(cell));
   return faces;
 }
 
 VyrFlatContacts::Numbers VyrFlatContacts::GetEdgesAt(int k, int node) const {
-  Numbers edges = GetEdgesAround(k, nodes_[node].cells[k]);
-  for (const Cell& cell : nodes_[node].further[k]) AppendOnce(edges, GetEdgesAround(k, cell));
+  Numbers edges = models_[k].GetEdgesAround(nodes_[node].cells[k]);
+  for (const Cell& cell : nodes_[node].further[k]) AppendOnce(edges, models_[k].GetEdgesAround(cell));
   return edges;
 }
 
-// For points of its plane that are clear of its border.
-bool VyrFlatContacts::Contains(int k, int number, const VyrMathPoint& point) const {
-  const Face& face = models_[k].faces[number];
-  if (face.isTriangle) {
-    const VyrMathVector& normal = face.plane->GetNormal();
-    const auto isLeft = [&](int i) {
-      const VyrMathPoint &a = models_[k].corners[face.corners[i]].point,
-                         &b = models_[k].corners[face.corners[(i + 1) % 3]].point;
-      return ((b - a) ^ (point - a)) * normal > 0;
-    };
-    return isLeft(0) == isLeft(1) && isLeft(1) == isLeft(2);
-  }
-  double u = 0, v = 0;
-  face.plane->Project(point, u, v);
-  return VyrFaceBorder::Get(face.face)->GetFlatBorder().IsInside({u, v});
+bool VyrFlatContacts::HaveCommonVertices() const {
+  VyrObjectTable<bool> own;
+  for (const VyrFlatModel::Corner& corner : models_[0].corners) own[corner.vertex] = true;
+  return std::ranges::any_of(models_[1].corners,
+                             [&](const auto& corner) { return own.Find(corner.vertex) != nullptr; });
 }
 
 // ---- Places
@@ -257,40 +120,10 @@ void VyrFlatContacts::NoteOnCell(int node, int k) {
 }
 
 bool VyrFlatContacts::IsMet(int k, int edge, const Cell& other) const {
-  const Edge& line = models_[k].edges[edge];
+  const VyrFlatModel::Edge& line = models_[k].edges[edge];
   const auto isThere = [&](int node) { return node >= 0 && IsNodeOn(1 - k, node, other); };
   return std::ranges::any_of(line.corners, [&](int corner) { return isThere(models_[k].corners[corner].node); }) ||
          std::ranges::any_of(line.nodes, isThere);
-}
-
-void VyrFlatContacts::UniteTwins(int k, const Pairs& edgesAndFaces) {
-  Model& model = models_[k];
-  std::vector<bool> isKnown(model.corners.size(), false);
-  VyrSpatialHashTable<Corner> places(resolution_);
-  for (const auto& [edge, face] : edgesAndFaces) {
-    for (const int number : model.edges[edge].corners) {
-      if (isKnown[number]) continue;
-      isKnown[number] = true;
-      Corner& corner = model.corners[number];
-      VyrListPtr<Corner> there;
-      places.RetrieveNeighbours(corner.point, there);
-      if (!there.Size()) {
-        places.Insert(&corner, corner.point);
-        continue;
-      }
-      Corner& first = *there[1];
-      const int main = static_cast<int>(&first - model.corners.data());
-      first.twins.push_back(corner.vertex);
-      for (const int own : corner.edges) {
-        std::ranges::replace(model.edges[own].corners, number, main);
-        first.edges.push_back(own);
-      }
-      for (const int own : corner.faces) {
-        std::ranges::replace(model.faces[own].corners, number, main);
-        if (std::ranges::find(first.faces, own) == first.faces.end()) first.faces.push_back(own);
-      }
-    }
-  }
 }
 
 // The nearest ones first: each corner has one partner at most.
@@ -319,8 +152,8 @@ void VyrFlatContacts::MeetCornersAndEdges(const Pairs& edges) {
       for (const int corner : models_[k].edges[own].corners) {
         const VyrMathPoint& point = models_[k].corners[corner].point;
         if (models_[k].corners[corner].node >= 0) continue;
-        const double at = FindFoot(1 - k, other, point);
-        const double distance = EvalEdge(1 - k, other, at).DistanceTo(point);
+        const double at = models_[1 - k].FindFoot(other, point);
+        const double distance = models_[1 - k].EvalEdge(other, at).DistanceTo(point);
         Nearest& best = nearest[corner];
         if (IsBetween(at) && distance < best.distance) best = {distance, other, at};
       }
@@ -338,7 +171,7 @@ void VyrFlatContacts::CrossEdges(const Pairs& edges) {
     double at[2];
     if (!FindNearestPlaces(models_[0].edges[i].ends, models_[1].edges[j].ends, at)) continue;
     if (!IsBetween(at[0]) || !IsBetween(at[1])) continue;
-    const VyrMathPoint place = EvalEdge(0, i, at[0]), other = EvalEdge(1, j, at[1]);
+    const VyrMathPoint place = models_[0].EvalEdge(i, at[0]), other = models_[1].EvalEdge(j, at[1]);
     if (place.DistanceTo(other) >= resolution_ || IsMet(0, i, {1, j})) continue;
     AddNode(place + (other - place) * 0.5, 0, {1, i}, at[0], {1, j}, at[1]);
   }
@@ -351,12 +184,12 @@ VyrFlatContacts::Cell VyrFlatContacts::FindCellBeneath(int k, int face, const Vy
   Cell found{2, face};
   double nearest = resolution_;
   for (const int edge : edges.Find({foot, foot}, resolution_)) {
-    if (!IsOn(k, {1, edge}, {2, face})) continue;
+    if (!models_[k].IsOn({1, edge}, {2, face})) continue;
     for (const int corner : models_[k].edges[edge].corners) {
       if (models_[k].corners[corner].node < 0 && models_[k].corners[corner].point.DistanceTo(foot) < resolution_)
         return {0, corner};
     }
-    const double at = FindFoot(k, edge, foot), distance = EvalEdge(k, edge, at).DistanceTo(foot);
+    const double at = models_[k].FindFoot(edge, foot), distance = models_[k].EvalEdge(edge, at).DistanceTo(foot);
     if (!IsBetween(at) || distance >= nearest) continue;
     nearest = distance;
     found = {1, edge};
@@ -372,7 +205,7 @@ void VyrFlatContacts::MeetCornersAndFaces(int k, const Pairs& edgesAndFaces, con
       const VyrMathPoint& point = models_[k].corners[corner].point;
       const double distance = models_[1 - k].faces[face].plane->DistanceTo(point);
       Nearest& best = nearest[corner];
-      if (distance < best.distance && Contains(1 - k, face, point)) best = {distance, face};
+      if (distance < best.distance && models_[1 - k].Contains(face, point)) best = {distance, face};
     }
   }
   for (int corner = 0; corner < static_cast<int>(nearest.size()); ++corner) {
@@ -380,7 +213,7 @@ void VyrFlatContacts::MeetCornersAndFaces(int k, const Pairs& edgesAndFaces, con
     if (face < 0) continue;
     const VyrMathPoint& point = models_[k].corners[corner].point;
     const Cell cell = FindCellBeneath(1 - k, face, point, others);
-    AddNode(point, k, {0, corner}, 0, cell, cell.dimension == 1 ? FindFoot(1 - k, cell.number, point) : 0);
+    AddNode(point, k, {0, corner}, 0, cell, cell.dimension == 1 ? models_[1 - k].FindFoot(cell.number, point) : 0);
   }
 }
 
@@ -393,8 +226,8 @@ void VyrFlatContacts::CrossFaces(int k, const Pairs& edgesAndFaces) {
     }
     if ((heights[0] > 0) == (heights[1] > 0) || IsMet(k, edge, {2, face})) continue;
     const double at = heights[0] / (heights[0] - heights[1]);
-    const VyrMathPoint point = EvalEdge(k, edge, at);
-    if (Contains(1 - k, face, point)) AddNode(point, k, {1, edge}, at, {2, face}, 0);
+    const VyrMathPoint point = models_[k].EvalEdge(edge, at);
+    if (models_[1 - k].Contains(face, point)) AddNode(point, k, {1, edge}, at, {2, face}, 0);
   }
 }
 
@@ -440,8 +273,8 @@ bool VyrFlatContacts::MeetNearEdges(int k, const VyrBoxTree& edges) {
     if (nodes_[number].main >= 0) continue;
     const VyrMathPoint point = nodes_[number].point;
     for (const int edge : edges.Find({point, point}, resolution_)) {
-      const double at = FindFoot(k, edge, point);
-      if (nodes_[number].main >= 0 || EvalEdge(k, edge, at).DistanceTo(point) >= resolution_) continue;
+      const double at = models_[k].FindFoot(edge, point);
+      if (nodes_[number].main >= 0 || models_[k].EvalEdge(edge, at).DistanceTo(point) >= resolution_) continue;
       const auto isInside = [&](int face) { return nodes_[number].cells[k] == Cell{2, face}; };
       if (IsNodeOn(k, number, {1, edge}) || std::ranges::any_of(models_[k].edges[edge].faces, isInside)) continue;
       any |= ComeOn(number, k, {1, edge});
@@ -451,14 +284,14 @@ bool VyrFlatContacts::MeetNearEdges(int k, const VyrBoxTree& edges) {
 }
 
 bool VyrFlatContacts::UniteOnEdge(int k, int edge) {
-  Edge& line = models_[k].edges[edge];
+  VyrFlatModel::Edge& line = models_[k].edges[edge];
   line.nodes.EraseIf([&](int node) { return nodes_[node].main >= 0 || nodes_[node].cells[k] != Cell{1, edge}; });
   std::ranges::sort(line.nodes, {}, [&](int node) { return nodes_[node].at[k]; });
-  const double near = resolution_ / GetLength(k, edge);
+  const double near = resolution_ / models_[k].GetLength(edge);
   for (const int node : line.nodes) {
     const double at = nodes_[node].at[k];
     if (at >= near && at <= 1 - near) continue;
-    Corner& corner = models_[k].corners[line.corners[at < near ? 0 : 1]];
+    VyrFlatModel::Corner& corner = models_[k].corners[line.corners[at < near ? 0 : 1]];
     if (corner.node >= 0) {
       if (Unite(GetMain(corner.node), node, resolution_)) return true;
       continue;
@@ -478,7 +311,7 @@ bool VyrFlatContacts::UniteOnEdge(int k, int edge) {
 
 bool VyrFlatContacts::AddCell(int k, Node& place, const Cell& cell, bool mayTouch) const {
   const auto join = [&](Cell& known) {
-    const Cell common = FindCommonCell(k, known, cell, place.point);
+    const Cell common = models_[k].FindCommonCell(known, cell, place.point);
     if (common.dimension >= 0) known = common;
     return common.dimension >= 0;
   };
@@ -493,7 +326,7 @@ void VyrFlatContacts::DropUpperCells(int k, Node& place) const {
   VyrFewList<Cell> all = place.further[k], kept;
   all.insert(0, place.cells[k]);
   for (const Cell& cell : all) {
-    const auto isBelow = [&](const Cell& other) { return other != cell && IsOn(k, other, cell); };
+    const auto isBelow = [&](const Cell& other) { return other != cell && models_[k].IsOn(other, cell); };
     if (std::ranges::none_of(all, isBelow) && std::ranges::find(kept, cell) == kept.end()) kept.push_back(cell);
   }
   place.cells[k] = kept.front();
@@ -502,7 +335,7 @@ void VyrFlatContacts::DropUpperCells(int k, Node& place) const {
 
 bool VyrFlatContacts::ComeOn(int node, int k, Cell cell) {
   if (cell.dimension == 1) {
-    const VyrMathPoint &point = nodes_[node].point, foot = EvalEdge(k, cell.number, FindFoot(k, cell.number, point));
+    const VyrMathPoint &point = nodes_[node].point, foot = models_[k].GetNearestOn(cell.number, point);
     for (const int corner : models_[k].edges[cell.number].corners) {
       const VyrMathPoint& end = models_[k].corners[corner].point;
       if (std::min(end.DistanceTo(point), end.DistanceTo(foot)) >= resolution_) continue;
@@ -513,7 +346,7 @@ bool VyrFlatContacts::ComeOn(int node, int k, Cell cell) {
     const auto isThere = [&](int other) {
       const VyrMathPoint& there = nodes_[GetMain(other)].point;
       return GetMain(other) != node && IsNodeOn(k, GetMain(other), cell) &&
-             EvalEdge(k, cell.number, FindFoot(k, cell.number, there)).DistanceTo(foot) < resolution_;
+             models_[k].GetNearestOn(cell.number, there).DistanceTo(foot) < resolution_;
     };
     if (cell.dimension == 1) {
       const Numbers& nodes = models_[k].edges[cell.number].nodes;
@@ -564,7 +397,7 @@ void VyrFlatContacts::MoveOnto(int node, int k, const Cell& cell) {
   it.cells[k] = cell;
   if (cell.dimension == 0 && it.cells[1 - k].dimension > 0) it.point = models_[k].corners[cell.number].point;
   for (const int i : {0, 1}) {
-    if (it.cells[i].dimension == 1) it.at[i] = FindFoot(i, it.cells[i].number, it.point);
+    if (it.cells[i].dimension == 1) it.at[i] = models_[i].FindFoot(it.cells[i].number, it.point);
   }
   NoteOnCell(node, k);
   TakeOverCrossings(node, k);
@@ -579,33 +412,6 @@ void VyrFlatContacts::TakeOverCrossings(int node, int k) {
       if (it.cells[1 - k].dimension > 0 && IsNodeOn(1 - k, node, it.cells[1 - k])) it.main = node;
     }
   }
-}
-
-VyrFlatContacts::Cell VyrFlatContacts::FindCommonCell(int k, const Cell& a, const Cell& b,
-                                                      const VyrMathPoint& point) const {
-  if (IsOn(k, a, b)) return a;
-  if (IsOn(k, b, a)) return b;
-  const Model& model = models_[k];
-  double nearest = VyrContactNodes::kReach * resolution_;
-  Cell found;
-  const auto consider = [&](const Cell& cell, const VyrMathPoint& place) {
-    const double distance = place.DistanceTo(point);
-    if (distance >= nearest || !IsOn(k, cell, a) || !IsOn(k, cell, b)) return;
-    nearest = distance;
-    found = cell;
-  };
-  if (a.dimension == 2 && b.dimension == 2) {
-    for (const int edge : model.faces[a.number].edges) {
-      consider({1, edge}, EvalEdge(k, edge, FindFoot(k, edge, point)));
-    }
-    if (found.dimension >= 0) return found;
-  }
-  const auto considerCorners = [&](const auto& corners) {
-    for (const int corner : corners) consider({0, corner}, model.corners[corner].point);
-  };
-  if (a.dimension == 1) considerCorners(model.edges[a.number].corners);
-  if (a.dimension == 2) considerCorners(model.faces[a.number].corners);
-  return found;
 }
 
 // ---- Pieces
@@ -651,11 +457,12 @@ VyrFlatContacts::Pairs VyrFlatContacts::FindLinksAlongEdges(const std::pair<int,
     std::map<int, std::vector<int>> nodesOf;
     for (const int node : nodes) {
       for (const int edge : GetEdgesAt(k, node)) {
-        if (IsOn(k, {1, edge}, face)) nodesOf[edge].push_back(node);
+        if (models_[k].IsOn({1, edge}, face)) nodesOf[edge].push_back(node);
       }
     }
     for (auto& [edge, along] : nodesOf) {
-      std::ranges::stable_sort(along, {}, [&, on = edge](int node) { return FindFoot(k, on, nodes_[node].point); });
+      std::ranges::stable_sort(along, {},
+                               [&, on = edge](int node) { return models_[k].FindFoot(on, nodes_[node].point); });
       for (std::size_t i = 1; i < along.size(); ++i) found.push_back(std::minmax(along[i - 1], along[i]));
     }
   }
@@ -690,7 +497,7 @@ void VyrFlatContacts::MakePiecesAlongLine(const std::pair<int, int>& faces, std:
 
 int VyrFlatContacts::FindEdgeBetween(int k, int face, int start, int end) const {
   for (const int edge : GetEdgesAt(k, start)) {
-    if (IsOn(k, {1, edge}, {2, face}) && IsNodeOn(k, end, {1, edge})) return edge;
+    if (models_[k].IsOn({1, edge}, {2, face}) && IsNodeOn(k, end, {1, edge})) return edge;
   }
   return -1;
 }
@@ -700,11 +507,11 @@ void VyrFlatContacts::AddPiece(const std::pair<int, int>& faces, int start, int 
   const VyrMathPoint middle = nodes_[start].point + (nodes_[end].point - nodes_[start].point) * 0.5;
   for (const int k : {0, 1}) {
     const int number = k == 0 ? faces.first : faces.second;
-    const Face& face = models_[k].faces[number];
+    const VyrFlatModel::Face& face = models_[k].faces[number];
     const int edge = FindEdgeBetween(k, number, start, end);
     piece.faces[k] = number;
     piece.cells[k].push_back(edge < 0 ? Cell{2, number} : Cell{1, edge});
-    if (edge < 0 && !face.isTriangle && !Contains(k, number, middle)) return;
+    if (edge < 0 && !face.isTriangle && !models_[k].Contains(number, middle)) return;
   }
   const auto [known, isNew] =
       piecesBetween_.try_emplace({std::min(start, end), std::max(start, end)}, static_cast<int>(pieces_.size()));
@@ -719,8 +526,8 @@ void VyrFlatContacts::AddPiece(const std::pair<int, int>& faces, int start, int 
 
 void VyrFlatContacts::AddSupport(Piece& piece, int k, const Cell& cell) const {
   for (Cell& known : piece.cells[k]) {
-    if (IsOn(k, known, cell)) return;
-    if (!IsOn(k, cell, known)) continue;
+    if (models_[k].IsOn(known, cell)) return;
+    if (!models_[k].IsOn(cell, known)) continue;
     known = cell;
     return;
   }
@@ -770,8 +577,7 @@ bool VyrFlatContacts::SettleDetours() {
     const auto straight = piecesBetween_.find({std::min(ends[0], ends[1]), std::max(ends[0], ends[1])});
     if (ends[0] == ends[1] || straight == piecesBetween_.end() || isDropped[straight->second]) continue;
     const VyrMathPoint &start = nodes_[ends[0]].point, &end = nodes_[ends[1]].point, &point = nodes_[node].point;
-    const VyrMathPoint foot = start + (end - start) * std::clamp(FindRatio(start, end, point), 0.0, 1.0);
-    if (foot.DistanceTo(point) >= resolution_) continue;
+    if (DistanceMinToSegment(point, start, end) >= resolution_) continue;
     if (PassesThrough(node)) {
       isAnyNew |= ComeOnAll(node, pieces_[straight->second]);
       continue;
@@ -806,8 +612,9 @@ bool VyrFlatContacts::MeetTouchedFaces() {
       const int k = isOn(0) ? 1 : 0;
       if (!isOn(1 - k) || isOn(k) || piece.cells[k].front().dimension != 2) continue;
       const VyrMathPoint &start = nodes_[piece.nodes[0]].point, &end = nodes_[piece.nodes[1]].point;
-      const double at = FindRatio(start, end, point);
-      if (!IsBetween(at) || (start + (end - start) * at).DistanceTo(point) >= resolution_) continue;
+      VyrMathPoint nearest;
+      double at;
+      if (DistanceMinToSegment(point, start, end, nearest, at) >= resolution_ || !IsBetween(at)) continue;
       if (std::min(start.DistanceTo(point), end.DistanceTo(point)) < VyrContactNodes::kReach * resolution_) continue;
       any |= ComeOn(number, k, {2, piece.faces[k]});
     }
@@ -823,7 +630,7 @@ bool VyrFlatContacts::MeetAlongEdges() {
     if (nodes_[node].main >= 0) continue;
     for (const int k : {0, 1}) {
       for (const int edge : GetEdgesAt(k, node)) {
-        nodesOf[k][edge].emplace_back(FindFoot(k, edge, nodes_[node].point), node);
+        nodesOf[k][edge].emplace_back(models_[k].FindFoot(edge, nodes_[node].point), node);
       }
     }
   }
@@ -836,9 +643,8 @@ bool VyrFlatContacts::MeetAlongEdges() {
       for (const int k : {0, 1}) {
         for (const Cell& cell : piece.cells[k]) {
           const VyrMathPoint& point = nodes_[node].point;
-          const double apart = cell.dimension == 1
-                                   ? EvalEdge(k, cell.number, FindFoot(k, cell.number, point)).DistanceTo(point)
-                                   : models_[k].faces[cell.number].plane->DistanceTo(point);
+          const double apart = cell.dimension == 1 ? models_[k].GetNearestOn(cell.number, point).DistanceTo(point)
+                                                   : models_[k].faces[cell.number].plane->DistanceTo(point);
           if (!IsNodeOn(k, node, cell) && apart < VyrContactNodes::kReach * resolution_) any |= ComeOn(node, k, cell);
         }
       }
@@ -846,7 +652,7 @@ bool VyrFlatContacts::MeetAlongEdges() {
     for (const int k : {0, 1}) {
       for (const Cell& cell : piece.cells[k]) {
         if (cell.dimension != 1) continue;
-        const auto find = [&](int node) { return FindFoot(k, cell.number, nodes_[node].point); };
+        const auto find = [&](int node) { return models_[k].FindFoot(cell.number, nodes_[node].point); };
         const auto [from, to] = std::minmax({find(piece.nodes[0]), find(piece.nodes[1])});
         const auto& along = nodesOf[k][cell.number];
         const auto first = std::ranges::upper_bound(along, from, {}, &std::pair<double, int>::first);
@@ -874,7 +680,7 @@ VyrListPtrVyrCell VyrFlatContacts::GetSupports(int k, const Piece& piece) const 
 VyrMathPoint VyrFlatContacts::GetPointOn(int node, int k) const {
   const Cell& cell = nodes_[node].cells[k];
   if (cell.dimension == 0) return models_[k].corners[cell.number].point;
-  return cell.dimension == 1 ? EvalEdge(k, cell.number, nodes_[node].at[k]) : nodes_[node].point;
+  return cell.dimension == 1 ? models_[k].EvalEdge(cell.number, nodes_[node].at[k]) : nodes_[node].point;
 }
 
 const VyrFewList<VyrVertex*>& VyrFlatContacts::GetTwins(int node, int k) const {
@@ -894,12 +700,12 @@ VyrContactSide VyrFlatContacts::MakeSide(int node, int k, const Cell& cell) cons
   if (cell.dimension == 0) {
     side.vertex = models_[k].corners[cell.number].vertex;
   } else if (cell.dimension == 1) {
-    const Edge& line = models_[k].edges[cell.number];
+    const VyrFlatModel::Edge& line = models_[k].edges[cell.number];
     side.edge = line.edge;
     VyrCrvParam start, end;
     line.edge->GetEndParams(start, end);
     const bool isOwn = cell == nodes_[node].cells[k];
-    const double at = isOwn ? nodes_[node].at[k] : FindFoot(k, cell.number, nodes_[node].point);
+    const double at = isOwn ? nodes_[node].at[k] : models_[k].FindFoot(cell.number, nodes_[node].point);
     side.onEdge = {std::lerp(start.GetParam(), end.GetParam(), at), line.edge->GetCurve()};
   } else {
     side.face = models_[k].faces[cell.number].face;

@@ -6,16 +6,13 @@
 
 #include "VyrAs.h"
 #include "VyrBody.h"
-#include "VyrCurveConfusion.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
-#include "VyrEdgeFoot.h"
 #include "VyrError.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrGeoFactory.h"
-#include "VyrGeoViews.h"
 #include "VyrHashTable.h"
 #include "VyrHostedRun.h"
 #include "VyrKroJournalList.h"
@@ -35,27 +32,24 @@
 
 namespace {
 
-using Pairs = std::vector<std::pair<double, double>>;
-
 // Places at which an edge's own p-curve is tied to the edge.
 constexpr int kTies = 16;
 
-// Between pairs whose first numbers rise.
-double ConvertForth(const Pairs& pairs, double x) {
+}  // namespace
+
+double VyrWireImages::ConvertForth(const Pairs& pairs, double x) {
   const auto next = std::lower_bound(pairs.begin() + 1, pairs.end() - 1, x,
                                      [](const std::pair<double, double>& pair, double at) { return pair.first < at; });
   const auto& [x0, y0] = *(next - 1);
   return std::lerp(y0, next->second, std::clamp((x - x0) / (next->first - x0), 0.0, 1.0));
 }
 
-double ConvertBack(const Pairs& pairs, double y) {
+double VyrWireImages::ConvertBack(const Pairs& pairs, double y) {
   Pairs turned;
   for (const auto& [first, second] : pairs) turned.emplace_back(second, first);
   if (turned.front().first > turned.back().first) std::reverse(turned.begin(), turned.end());
   return ConvertForth(turned, y);
 }
-
-}  // namespace
 
 VyrWireImages::VyrWireImages(VyrBody* into, VyrSoftwareConfiguration* configuration, const VyrListPtrVyrFace& faces)
     : into_(into),
@@ -234,20 +228,6 @@ std::optional<VyrWireImages::LyingStep> VyrWireImages::FindLyingStep(int number)
     return std::nullopt;
   }
   return lying;
-}
-
-void VyrWireImages::KeepNearest(std::vector<std::vector<int>>& chains) {
-  const auto nearest = std::min_element(chains.begin(), chains.end(),
-                                        [&](const auto& a, const auto& b) { return GetDistance(a) < GetDistance(b); });
-  const auto point = std::min_element(points_.begin(), points_.end(),
-                                      [](const Point& a, const Point& b) { return a.distance < b.distance; });
-  if (nearest != chains.end() && (point == points_.end() || GetDistance(*nearest) <= point->distance)) {
-    chains = {*nearest};
-    points_.clear();
-  } else {
-    points_ = {*point};
-    chains.clear();
-  }
 }
 
 std::vector<VyrWireImages::String> VyrWireImages::MakeStrings(std::vector<std::vector<int>>& chains) {
@@ -690,116 +670,6 @@ void VyrWireImages::JoinEnds() {
   if (pieces_.back().step + 1 == static_cast<int>(steps_.size())) ExtendToEnd(pieces_.back(), 1);
 }
 
-void VyrWireImages::FollowEdges() {
-  std::vector<Piece> found;
-  auto piece = pieces_.begin();  // in the order of the steps
-  int node = -1;
-  for (int i = 0; i < static_cast<int>(steps_.size()); ++i) {
-    double reached = steps_[i].start;
-    for (; piece != pieces_.end() && piece->step == i; ++piece) {
-      if (piece->nodes[0] != node) FollowEdges(i, reached, piece->from, found);
-      reached = piece->to;
-      node = piece->nodes[1];
-    }
-    if (piece == pieces_.end() || piece->nodes[0] != node) FollowEdges(i, reached, steps_[i].end, found);
-  }
-  if (found.empty()) return;
-  pieces_.insert(pieces_.end(), found.begin(), found.end());
-  std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
-}
-
-void VyrWireImages::FollowEdges(int number, double from, double to, std::vector<Piece>& found) {
-  const bool rises = steps_[number].start < steps_[number].end;
-  const auto isNear = [&](double a, double b) {
-    return GetSourcePoint(number, a).DistanceTo(GetSourcePoint(number, b)) < 2 * resolution_;
-  };
-  if ((to > from) != rises || (isNear(from, to) && isNear(from, 0.5 * (from + to)))) return;
-
-  // Each stretch goes on where the last one has ended, round the corners of the faces.
-  const double low = std::min(from, to), high = std::max(from, to);
-  std::vector<Piece> chain;
-  double reached = low;
-  for (const Beside& beside : FindEdgesBeside(number, low, high)) {
-    const double start = std::max(reached, beside.pairs.front().first), end = beside.pairs.back().first;
-    if (end <= reached || isNear(reached, end)) continue;
-    VyrEdgeCurve* const curve = beside.edge->GetCurve();
-    const Piece piece{number,
-                      start,
-                      end,
-                      beside.face,
-                      beside.edge,
-                      curve->GetPCurve(beside.face->GetSurface()),
-                      curve,
-                      ConvertForth(beside.pairs, start),
-                      ConvertForth(beside.pairs, end),
-                      {},
-                      beside.distance};
-    const bool goesOn =
-        chain.empty() ? isNear(start, low) : GetPoint(chain.back(), 1).DistanceTo(GetPoint(piece, 0)) < 2 * resolution_;
-    if (!goesOn || !piece.pcurve) continue;
-    chain.push_back(piece);
-    reached = end;
-  }
-  if (chain.empty() || !isNear(reached, high)) return;
-  for (Piece& piece : chain) {
-    if (!rises) {
-      std::swap(piece.from, piece.to);
-      std::swap(piece.start, piece.end);
-    }
-    EndOnEdge(piece);
-    found.push_back(piece);
-  }
-}
-
-// In the order of their starts.
-std::vector<VyrWireImages::Beside> VyrWireImages::FindEdgesBeside(int step, double low, double high) const {
-  VyrEdgeCurve* const source = steps_[step].edge->GetCurve();
-  const VyrCrvLimits part({low, source}, {high, source});
-  VyrMathBox box;
-  source->GetBoundingBox(box, &part);
-  std::vector<Beside> found;
-  VyrCellHashTable known;
-  for (const int face : tree_->GetTree().Find(box, *layDown_)) {
-    const auto border = VyrFaceBorder::Get(faces_[face + 1]);
-    for (const int use : border->FindUsesNear(box, *layDown_)) {
-      VyrEdge* const edge = border->GetUses()[use].edge;
-      VyrMathBox around;
-      if (!edge || !known.Insert(edge) || !edge->GetBoundingBox(around)) continue;
-      if (around.SquareDistanceTo(box) > *layDown_ * *layDown_) continue;
-      const VyrCrvLimits limits = edge->GetLimits();
-      for (const VyrCurveConfusion& common : VyrFindConfusions(
-               VyrMakeView(source, &part), VyrMakeView(edge->GetCurve(), &limits), *layDown_, resolution_)) {
-        if (common.stretch.pairs.size() < 2) continue;
-        Beside& beside = found.emplace_back(Beside{edge, faces_[face + 1], {}, common.stretch.distance});
-        for (const VyrGeoPlace& pair : common.stretch.pairs) beside.pairs.emplace_back(pair.a[0], pair.b[0]);
-      }
-    }
-  }
-  std::stable_sort(found.begin(), found.end(),
-                   [](const Beside& a, const Beside& b) { return a.pairs.front().first < b.pairs.front().first; });
-  return found;
-}
-
-void VyrWireImages::EndOnEdge(Piece& piece) {
-  VyrVertex* ends[2];
-  piece.along->GetVertices(ends[0], ends[1]);
-  // Where the wire itself ends it stays apart from all else in the gap, and comes last.
-  const int last = static_cast<int>(steps_.size()) - 1;
-  const bool isOwn[] = {!isClosed_ && piece.step == 0 && piece.from == steps_.front().start,
-                        !isClosed_ && piece.step == last && piece.to == steps_.back().end};
-  for (const int end : {isOwn[0] ? 1 : 0, isOwn[0] ? 0 : 1}) {
-    VyrFacePlace place;
-    place.position = 0;
-    place.edge = piece.along;
-    place.onEdge = {end == 0 ? piece.start : piece.end, piece.curve};
-    for (VyrVertex* const vertex : ends) {
-      if (vertex && vertex->GetMathPoint().DistanceTo(GetPoint(piece, end)) < resolution_) place.vertex = vertex;
-    }
-    const VyrSurParam at = piece.pcurve->EvalSurParam(piece.curve->ConvertParam(place.onEdge, piece.pcurve));
-    piece.nodes[end] = AddNode(piece.step, end == 0 ? piece.from : piece.to, piece.face, place, at, isOwn[end]);
-  }
-}
-
 // What lies between two pieces is lost unless they are joined.
 void VyrWireImages::FindLosses() {
   if (steps_.empty()) return;
@@ -826,78 +696,6 @@ void VyrWireImages::AddLosses(const Place& from, const Place& to) {
     if (start != step.start || end == step.end) add(start);
     if (end != step.end) add(end);
   }
-}
-
-// Each piece goes on in the one that starts where it ends, the next one on the wire when there are several. Images on
-// two sides of a round body may meet too, but an open wire never comes back to its start.
-std::vector<std::vector<int>> VyrWireImages::ChainPieces() const {
-  const int count = static_cast<int>(pieces_.size());
-  std::vector<std::vector<int>> starting(nodes_.Size()), ending(nodes_.Size());
-  for (int i = 0; i < count; ++i) {
-    starting[pieces_[i].nodes[0]].push_back(i);
-    ending[pieces_[i].nodes[1]].push_back(i);
-  }
-  std::vector<bool> used(count, false);
-  // None where the chain closes.
-  const auto findNext = [&](const Piece& piece, int first) {
-    int best = -1;
-    double nearest = VyrMathInfinite;
-    for (const int i : starting[piece.nodes[1]]) {
-      // A way round a corner may stand for no part of the wire.
-      const bool isOnWay = piece.from == piece.to && !IsInOrder(pieces_[i], piece);
-      if (!isClosed_ && !isOnWay && !IsInOrder(piece, pieces_[i])) continue;
-      const double way = GetWay(piece, pieces_[i]);
-      const bool areAsNear = direction_ && best >= 0 && std::abs(way - nearest) < resolution_;
-      if ((used[i] && i != first) || (areAsNear ? !StaysRather(piece, pieces_[i], pieces_[best]) : way >= nearest)) {
-        continue;
-      }
-      nearest = way;
-      best = i;
-    }
-    return best == first ? -1 : best;
-  };
-  std::vector<std::vector<int>> chains;
-  // Open ones first, then what is left.
-  for (const bool isOpen : {true, false}) {
-    for (int i = 0; i < count; ++i) {
-      if (used[i] || (isOpen && !ending[pieces_[i].nodes[0]].empty())) continue;
-      std::vector<int>& chain = chains.emplace_back();
-      for (int next = i; next >= 0; next = findNext(pieces_[next], i)) {
-        used[next] = true;
-        chain.push_back(next);
-      }
-    }
-  }
-  // In the order of the wire.
-  std::sort(chains.begin(), chains.end());
-  return chains;
-}
-
-bool VyrWireImages::StaysRather(const Piece& piece, const Piece& next, const Piece& other) const {
-  if (next.face != piece.face || other.face != piece.face) return next.face == piece.face && other.face != piece.face;
-  // The tangents at the ends are not sure of their way there.
-  constexpr double kNear = 1.0 / 64;
-  const VyrMathVector come = GetPoint(piece, 1) - GetPoint(piece, 1 - kNear);
-  const auto getBend = [&](const Piece& one) { return come.GetAngleTo(GetPoint(one, kNear) - GetPoint(one, 0)); };
-  return getBend(next) > getBend(other);
-}
-
-// Along the wire, by the vertices on the way.
-double VyrWireImages::GetWay(const Piece& from, const Piece& to) const {
-  VyrMathPoint reached = GetSourcePoint(from.step, from.to);
-  double way = 0;
-  for (int i = from.step; i != to.step; i = (i + 1) % static_cast<int>(steps_.size())) {
-    const VyrMathPoint corner = GetSourcePoint(i, steps_[i].end);
-    way += reached.DistanceTo(corner);
-    reached = corner;
-  }
-  return way + reached.DistanceTo(GetSourcePoint(to.step, to.from));
-}
-
-double VyrWireImages::GetDistance(const std::vector<int>& chain) const {
-  double nearest = VyrMathInfinite;
-  for (const int i : chain) nearest = std::min(nearest, pieces_[i].distance);
-  return nearest;
 }
 
 VyrMathPoint VyrWireImages::GetSourcePoint(int step, double at) const {
