@@ -31,3 +31,18 @@ TEST_F(AlignedTools, PartABlockBetweenTwoFacesThatAreFartherApart) {
     }
   }
 }
+
+TEST_F(AlignedTools, SplitAShellBetweenTwoFacesThatAreFartherApart) {
+  for (const bool isPoly : {false, true}) {
+    SCOPED_TRACE(isPoly);
+    VyrBody* const both = Trim(Block({20, 10, 10.0006}, {40, 20, 20.0006}, isPoly),
+                               Block({10, 0, 19.9994}, {20, 20, 29.9994}, isPoly), 1, 1);
+    ASSERT_TRUE(both);
+    VyrBody* const level = Keep(MakeSheet(*factory_, {-50, -50, 20}, {200, 0, 0}, {0, 200, 0}));
+    for (const int side : {-1, 1}) {
+      VyrBody* const part = SplitShell(both, level, side);
+      ASSERT_TRUE(part);
+      EXPECT_NEAR(MeasureArea(part), 1000, 201) << side;
+    }
+  }
+}

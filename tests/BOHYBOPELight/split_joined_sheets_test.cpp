@@ -332,7 +332,7 @@ TEST_F(SplitsOfJoinedSheets, PartTwoBlocksWhereTheyMeet) {
                  {14, -12, 13},
                  {-5, 2, 1},
                  {-4, -9, -8}},
-                {400, 850}}};
+                {400, 900}}};
   for (auto [shifts, areas] : cases) {
     for (VyrMathVector& shift : shifts) shift = shift * 1e-4;
     VyrBody* const joined = Keep(JoinShiftedFaces(both, shifts));

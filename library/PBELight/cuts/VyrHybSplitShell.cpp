@@ -1,7 +1,10 @@
 #include "VyrHybSplitShell.h"
 
+#include <optional>
+
 #include "CuttingWires.h"
 #include "NewTopoProtectedUtilities.h"
+#include "VyrAlignedTool.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrCutErrors.h"
@@ -51,7 +54,10 @@ int VyrHybSplitShell::RunOperator() {
       VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Split_SemiSpaceError)) {
     throw VyrTopOpInError("TopOpInHybOpSplitHalfSpace_ERR_7565");
   }
+  std::optional<VyrAlignedTool> aligned;
   if (!cuttingBody_) {
+    // What the caller has chosen lies on the bodies as they are.
+    if (!IsKeepRemoveActive()) aligned.emplace(splittingBody_, *bodyToSplit_, GetReport());
     DrawCuttingWire();
   } else if (!VyrTopCutting::IsCuttingOrLyingOn(cuttingBody_, bodyToSplit_)) {
     throw VyrUnexpectedHybInput<VyrTopOpInError>("the cutting wire does not lie on the body to cut");
@@ -187,7 +193,9 @@ int VyrHybSplitShell::RunPolyOperator() {
   RefuseSecondRun();
   const int side = GetPolySide(sideToKeep_);
   if (!bodyToSplit_ || !splittingBody_ || !side) return 1;
+  std::optional<VyrAlignedTool> aligned;
   return RunPolyCut([&](VyrTopData& data) {
+    if (!IsKeepRemoveActive()) aligned.emplace(splittingBody_, *bodyToSplit_, data.GetJournal());
     std::unique_ptr<VyrPolyCutOper> poly(
         VyrCreatePolySplitShellTopOper(GetFactory(), &data, bodyToSplit_, splittingBody_, side));
     if (!poly) return poly;

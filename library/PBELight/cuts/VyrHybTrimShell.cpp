@@ -1,9 +1,6 @@
 #include "VyrHybTrimShell.h"
 
-#include <optional>
-
 #include "NewTopoProtectedUtilities.h"
-#include "VyrAlignment.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrCellCrossings.h"
@@ -28,14 +25,11 @@
 #include "VyrOperatorIds.h"
 #include "VyrOperatorRecord.h"
 #include "VyrPolyCutOper.h"
-#include "VyrReportedCells.h"
-#include "VyrScratch.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSmartifyBody.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
-#include "VyrTransfoManager.h"
 
 VyrHybTrimShell::VyrHybTrimShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, VyrBody* body2,
                                  VyrBody* cuttingBody)
@@ -86,43 +80,10 @@ void VyrHybTrimShell::RetrieveShellsConsideringDuplication(short operand, VyrLis
 
 // ---- Run
 
-class VyrHybTrimShell::AlignedTool {
-public:
-  AlignedTool(VyrHybTrimShell& trim, VyrKroJournalList* journal)
-      : trim_(trim), given_(trim.body2ToCut_), copy_(trim.GetFactory(), nullptr) {
-    // What the caller has drawn or chosen lies on the bodies as they are.
-    if (trim.userCuttingBody_ || trim.IsKeepRemoveActive()) return;
-    const std::optional<VyrMathVector> way = VyrFindAlignment(*given_, *trim.body1ToCut_);
-    if (!way) return;
-    VyrTransfoManager mover(VyrMathTransformation({}, *way), trim.GetFactory());
-    mover.Add(given_);
-    mover.Run();
-    copy_.Replace(static_cast<VyrBody*>(mover.ReadImage(given_)));
-    if (journal) Report(mover, *journal);
-    trim.body2ToCut_ = copy_.Get();
-  }
-  ~AlignedTool() { trim_.body2ToCut_ = given_; }
-  AlignedTool(const AlignedTool&) = delete;
-  AlignedTool& operator=(const AlignedTool&) = delete;
-
-private:
-  void Report(const VyrTransfoManager& mover, VyrKroJournalList& journal) const {
-    VyrListPtrVyrCell cells;
-    for (const int dimension : {2, 1, 0}) given_->GetAllCells(cells, dimension);
-    for (VyrCell* const cell : cells) {
-      VyrGeometry* const image = mover.ReadImage(cell);
-      if (VyrIsReportedCell(given_, cell)) {
-        journal.Report(VyrKroJournal::Modification, {cell}, {image});
-      } else {
-        journal.ReportCreation({cell}, image);
-      }
-    }
-  }
-
-  VyrHybTrimShell& trim_;
-  VyrBody* const given_;
-  VyrScratch<VyrBody> copy_;
-};
+void VyrHybTrimShell::AlignTool(std::optional<VyrAlignedTool>& aligned, VyrKroJournalList* journal) {
+  // What the caller has drawn or chosen lies on the bodies as they are.
+  if (!userCuttingBody_ && !IsKeepRemoveActive()) aligned.emplace(body2ToCut_, *body1ToCut_, journal);
+}
 
 int VyrHybTrimShell::RunOperator() {
   RefuseAfterRun();
@@ -133,7 +94,8 @@ int VyrHybTrimShell::RunOperator() {
   faceOrder_->Run_IndexingOfInputs();
   askedSides_ = {GetSideToKeep1(), GetSideToKeep2()};
   if (RunFast()) return 0;
-  const AlignedTool aligned(*this, GetReport());
+  std::optional<VyrAlignedTool> aligned;
+  AlignTool(aligned, GetReport());
   if (!cuttingBody_) DrawCuttingWire();
   const auto steps = [this] {
     CollectTangentDesignFaces(cuttingBody_, body1ToCutCopy_, body2ToCut_);
@@ -431,9 +393,9 @@ int VyrHybTrimShell::RunPolyOperator() {
     SetRunDone(1);
     return 1;
   }
-  std::optional<AlignedTool> aligned;
+  std::optional<VyrAlignedTool> aligned;
   return RunPolyCut([&](VyrTopData& data) {
-    aligned.emplace(*this, data.GetJournal());
+    AlignTool(aligned, data.GetJournal());
     std::unique_ptr<VyrPolyCutOper> poly(
         VyrCreatePolyTrimShellsTopOper(GetFactory(), &data, body1ToCut_, body2ToCut_, side1, side2));
     if (poly && IsKeepRemoveActive()) poly->SetSelectedCells(removeCells_, keepCells_);
