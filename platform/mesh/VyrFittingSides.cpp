@@ -68,6 +68,44 @@ bool IsCovering(const VyrFace& triangle, const VyrSurface& surface, double room)
            return isNear(start) && isNear(start + (side->GetEndVertex()->GetMathPoint() - start) * 0.5);
          });
 }
+
+// The nearest point on all planes that were added, as far as these are not one.
+class PlaneFoot {
+public:
+  explicit PlaneFoot(const VyrMathPoint& point) : point_(point) {}
+
+  void Add(const VyrMathPoint& origin, VyrMathVector normal) {
+    constexpr double kLeastSine = 0.2;
+    double height = (origin - point_) * normal;
+    for (const VyrMathVector& known : normals_) {
+      const double along = known * normal;
+      height -= along * (way_ * known);
+      normal = normal - known * along;
+    }
+    const double length = normal.Norm();
+    if (normals_.size() == 3 || length < kLeastSine) return;
+    normals_.push_back(normal * (1 / length));
+    way_ = way_ + normals_.back() * (height / length);
+  }
+
+  bool IsBound() const { return !normals_.empty(); }
+  const VyrMathVector& GetWay() const { return way_; }
+  VyrMathPoint Get() const { return point_ + way_; }
+
+private:
+  VyrMathPoint point_;
+  std::vector<VyrMathVector> normals_;  // square to each other
+  VyrMathVector way_;
+};
+
+VyrMathPoint ProjectOnPlanes(const VyrMathPoint& point, const VyrListPtrVyrCell& faces) {
+  PlaneFoot foot(point);
+  for (const VyrCell* const face : faces) {
+    const auto* const plane = VyrAs<VyrPlane>(static_cast<const VyrFace*>(face)->GetSurface());
+    if (plane) foot.Add(plane->GetMathPlane().GetOrigin(), plane->GetMathPlane().GetNormal());
+  }
+  return foot.Get();
+}
 }  // namespace
 
 // What lies on one face.
@@ -153,7 +191,8 @@ private:
   // Whether a point is what becomes of another one on a border edge.
   bool IsOn(const VyrEdge& edge, const VyrCrvParam& at, const VyrMathPoint& point) const {
     for (const VyrVertex* const vertex : {edge.GetStartVertex(), edge.GetEndVertex()}) {
-      if (const VyrMathPoint* const corner = into_.FindCorner(vertex); corner && *corner == point) return true;
+      const VyrMathPoint* const corner = into_.FindCorner(vertex);
+      if (corner && corner->DistanceTo(point) <= resolution_) return true;
     }
     const VyrMathPoint place = edge.GetCurve()->EvalPoint(at);
     const double distance = place.DistanceTo(point);
@@ -181,7 +220,10 @@ private:
     const double length = way.Norm(), fromEnd = std::min(at, 1 - at) * length;
     const VyrMathPoint place = start + way * at;
     const auto isOn = [&](const VyrMathPoint& point) { return IsOn(edge, VyrFindFootOn(edge, point), point); };
-    return fromEnd > reach_ && isOn(place) && !(isOn(start) && isOn(end));
+    if (fromEnd <= reach_ || !isOn(place) || (isOn(start) && isOn(end))) return false;
+    // What leaves the edge at a flat angle crosses it only once.
+    const VyrMathPoint& near = at < 0.5 ? start : end;
+    return !isOn(near) || !isOn(near + (place - near) * 0.5);
   }
 
   VyrFittingSides& into_;
@@ -194,25 +236,12 @@ private:
 
 // The nearest point on all planes there, as far as these are not one.
 VyrMathPoint VyrFittingSides::Settle(const VyrMathPoint& point, const VyrCell& cell) const {
-  constexpr double kLeastSine = 0.2, kMostRooms = 3, kNearCorner = 2;
+  constexpr double kMostRooms = 3, kNearCorner = 2;
   if (cell.GetDimension() == 0) {
     if (const VyrMathPoint* const corner = FindCorner(static_cast<const VyrVertex*>(&cell))) return *corner;
   }
   const double reach = kShareOfResolution * body_->GetTolerance().GetResolution();
-  std::vector<VyrMathVector> normals;  // square to each other
-  VyrMathVector way;
-  const auto add = [&](const VyrMathPoint& origin, VyrMathVector normal) {
-    double height = (origin - point) * normal;
-    for (const VyrMathVector& known : normals) {
-      const double along = known * normal;
-      height -= along * (way * known);
-      normal = normal - known * along;
-    }
-    const double length = normal.Norm();
-    if (normals.size() == 3 || length < kLeastSine) return;
-    normals.push_back(normal * (1 / length));
-    way = way + normals.back() * (height / length);
-  };
+  PlaneFoot foot(point);
   VyrListPtrVyrCell bare, corners;
   for (VyrCell* const face : GetFacesAt(cell, body_)) {
     const auto cover = covers_.find(static_cast<const VyrFace*>(face));
@@ -225,27 +254,27 @@ VyrMathPoint VyrFittingSides::Settle(const VyrMathPoint& point, const VyrCell& c
           VyrLocateInFace(&triangle, at, reach).position == 1) {
         continue;
       }
-      add(plane.GetOrigin(), plane.GetNormal());
+      foot.Add(plane.GetOrigin(), plane.GetNormal());
       isCovered = true;
       if (&cell != face) triangle.GetAllCells(corners, 0);
     }
     if (!isCovered) bare.Append(face);
   }
-  if (normals.empty()) return point;
+  if (!foot.IsBound()) return point;
   for (const VyrCell* const face : bare) {
     const VyrSurface& surface = *static_cast<const VyrFace*>(face)->GetSurface();
     VyrSurParam at;
     VyrMathVector normal;
-    if (surface.GetParam(point, at) && surface.EvalNormal(at, normal)) add(surface.EvalPoint(at), normal);
+    if (surface.GetParam(point, at) && surface.EvalNormal(at, normal)) foot.Add(surface.EvalPoint(at), normal);
   }
-  if (way.Norm() > kMostRooms * room_) return point;
+  if (foot.GetWay().Norm() > kMostRooms * room_) return point;
   // A border on one surface gives way to a corner close by: between both there would be triangles without width.
   for (const VyrCell* const corner : corners) {
     const VyrMathPoint place = static_cast<const VyrVertex*>(corner)->GetMathPoint();
-    if (bare.Size() == 0 && place.DistanceTo(point + way) < kNearCorner * body_->GetTolerance().GetResolution())
+    if (bare.Size() == 0 && place.DistanceTo(foot.Get()) < kNearCorner * body_->GetTolerance().GetResolution())
       return place;
   }
-  return point + way;
+  return foot.Get();
 }
 
 VyrFittingSides::VyrFittingSides(const VyrBody& exact, const VyrBody& triangles, double sag)
@@ -369,7 +398,7 @@ void VyrFittingSides::FindCorners() {
           }
           if (distance >= least) continue;
           least = distance;
-          corners_[vertex] = there;
+          corners_[vertex] = ProjectOnPlanes(there, faces);  // plane faces stay plane
         }
       }
     }

@@ -21,7 +21,7 @@
 #include "VyrUnitedSets.h"
 
 namespace {
-// Neighbouring faces in one plane, and the edges between them.
+// Neighbouring faces in one plane, and the edges between them; a face by itself has none.
 struct Region {
   const VyrPlane* plane;
   VyrMathBox box;
@@ -58,13 +58,9 @@ std::vector<Region> FindRegions(const VyrBody& body, const VyrTagSet& named) {
     const VyrPlane* plane;
   };
   std::vector<Flat> flats;
-  VyrUnitedSets together;     // by the numbers of the faces
-  VyrTagMap<int> firstFaces;  // of the edges, from 1
-  struct Between {
-    VyrCell* edge;
-    int faces[2];
-  };
-  std::vector<Between> between;
+  VyrUnitedSets together;                         // by the numbers of the faces
+  VyrTagMap<int> firstFaces;                      // of the edges, from 1
+  std::vector<std::pair<VyrCell*, int>> between;  // edges, each with one of its faces
   VyrWalkCells(body, 2, [&](VyrCell* cell) {
     const auto* const face = static_cast<const VyrFace*>(cell);
     const auto* const plane = VyrAs<VyrPlane>(face->GetSurface());
@@ -77,7 +73,7 @@ std::vector<Region> FindRegions(const VyrBody& body, const VyrTagSet& named) {
         if (first == 0) {
           first = number + 1;
         } else if (AreOne(*plane, *flats[first - 1].plane)) {
-          between.push_back({static_cast<VyrCell*>(use.held), {first - 1, number}});
+          between.push_back({static_cast<VyrCell*>(use.held), number});
           together.Unite(first - 1, number);
         }
       }
@@ -85,27 +81,27 @@ std::vector<Region> FindRegions(const VyrBody& body, const VyrTagSet& named) {
   });
   std::vector<Region> regions;
   std::unordered_map<int, std::size_t> places;  // by the root
-  for (const Between& one : between) {
-    const auto [place, isNew] = places.emplace(together.Find(one.faces[0]), regions.size());
-    if (isNew) regions.push_back({flats[one.faces[0]].plane, {}, {}});
+  for (int i = 0; i < static_cast<int>(flats.size()); ++i) {
+    const auto [place, isNew] = places.emplace(together.Find(i), regions.size());
+    if (isNew) regions.push_back({flats[i].plane, {}, {}});
     Region& region = regions[place->second];
-    for (const int face : one.faces) {
-      region.isNamed = region.isNamed || named.Contains(flats[face].face->GetTag());
-      VyrMathBox box;
-      flats[face].face->GetBoundingBox(box);
-      region.box.AddInside(box);
-    }
-    region.edges.Append(one.edge);
+    region.isNamed = region.isNamed || named.Contains(flats[i].face->GetTag());
+    VyrMathBox box;
+    flats[i].face->GetBoundingBox(box);
+    region.box.AddInside(box);
   }
+  for (const auto& [edge, face] : between) regions[places.at(together.Find(face))].edges.Append(edge);
   return regions;
 }
 
-// Within the resolution as far as they reach.
+// As far as both reach. Corners of scanned triangles may lie on either side of their plane.
 bool AreFlush(const Region& a, const Region& b, double resolution) {
-  const VyrMathPlane &first = a.plane->GetMathPlane(), &second = b.plane->GetMathPlane();
-  const double reach = std::max(a.box.GetSize().Norm(), b.box.GetSize().Norm());
-  return (first.GetNormal() ^ second.GetNormal()).Norm() * reach <= resolution &&
-         second.DistanceTo(first.Project(a.box.GetCenter())) <= resolution;
+  constexpr double kRoom = 2;
+  const bool isFirstSmaller = a.box.GetSize().Norm() < b.box.GetSize().Norm();
+  const Region &small = isFirstSmaller ? a : b, &large = isFirstSmaller ? b : a;
+  const VyrMathPlane &own = small.plane->GetMathPlane(), &their = large.plane->GetMathPlane();
+  return (own.GetNormal() ^ their.GetNormal()).Norm() * small.box.GetSize().Norm() <= kRoom * resolution &&
+         their.DistanceTo(own.Project(small.box.GetCenter())) <= kRoom * resolution;
 }
 
 // So are some faces of two flush regions; a little more may pass, since their middles lie elsewhere.

@@ -250,13 +250,14 @@ TEST_F(PinsInTheirHoles, TakeADowelThroughABore) {
   EXPECT_NEAR(MeasureVolume(full), 100 * kHeight, 0.1);
 }
 
-// The corners of a scanned ring lie a little beside the pin that has bored it again.
+// The corners of a scanned ring lie a little beside the pin that has bored it again, and its ends are not flat.
 TEST_F(PinsInTheirHoles, FillABoreThatWasScanned) {
   constexpr int kHeight = 2;
   constexpr double kOff = 5e-4;  // in each direction
-  for (const double radius : {0.8, 1.0, 1.2}) {
+  for (const auto& [radius, count] :
+       {std::pair{0.7, 6}, {1.0, 6}, {0.6, 8}, {1.3, 8}, {0.8, 15}, {1.0, 16}, {1.2, 18}}) {
     SCOPED_TRACE(radius);
-    const int count = static_cast<int>(std::ceil(VyrPI / std::acos(1 - 0.02 / radius)));
+    SCOPED_TRACE(count);
     std::vector<VyrMathPoint> points;
     std::vector<std::vector<int>> faces;
     for (int i = 0; i < count; ++i) {
