@@ -64,6 +64,16 @@ VyrBody* Relimit(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration
   return wires.Get()->GetNbDomains() ? wires.Keep() : nullptr;
 }
 
+VyrBody* MakeChangeableCopy(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* wires) {
+  VyrTopData silent(configuration);
+  VyrUnfinishedBody copy(factory);
+  for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(wires)) vertex->Touch(wires);
+  const std::unique_ptr<VyrSmartBodyDuplicator> copies(copy.Get()->CreateSmartDuplicator(wires, &silent));
+  copies->TransferTouch(1);
+  copies->Run();
+  return copy.Keep();
+}
+
 }  // namespace
 
 VyrTopParallelCx11Light::VyrTopParallelCx11Light(VyrGeoFactory* factory, VyrTopData* topData,
@@ -151,14 +161,7 @@ int VyrTopParallelCx11Light::RunExactOperator() {
       wires.Get()->Completed(0, "VyrTopParallelCx11Light", GetTopData());
       result_ = wires.Keep();
     } else {
-      // The caller may change what he gets.
-      VyrTopData silent(configuration);
-      VyrUnfinishedBody copy(factory);
-      for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(wires.Get())) vertex->Touch(wires.Get());
-      const std::unique_ptr<VyrSmartBodyDuplicator> copies(copy.Get()->CreateSmartDuplicator(wires.Get(), &silent));
-      copies->TransferTouch(1);
-      copies->Run();
-      result_ = copy.Keep();
+      result_ = MakeChangeableCopy(factory, configuration, wires.Get());
     }
     SetResult(result_);
   }

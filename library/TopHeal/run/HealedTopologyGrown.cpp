@@ -49,6 +49,42 @@ bool GetResultPlace(VyrTopHealEdge& edge, VyrEdgeCurve*& curve, VyrCrvLimits& li
   limits = {std::min(ends[0], ends[1]), std::max(ends[0], ends[1])};
   return true;
 }
+
+// The object itself when it was not copied.
+template <class T>
+T* GetImage(const VyrCloneManager& copies, T* object) {
+  VyrGeometry* const image = object ? copies.ReadImage(object) : nullptr;
+  return image ? static_cast<T*>(image) : object;
+}
+
+void LieOnImages(const VyrListPtrVyrEdge& edges, const VyrCloneManager& copies) {
+  for (VyrEdge* const edge : edges) {
+    VyrPointOnEdgeCurve* ends[2];
+    edge->GetEndPoints(ends[0], ends[1]);
+    edge->SetCurve(GetImage(copies, edge->GetCurve()), edge->GetGeometryOrientation(), GetImage(copies, ends[0]),
+                   GetImage(copies, ends[1]));
+  }
+}
+
+void LieOnImages(const VyrListPtrVyrFace& faces, const VyrCloneManager& copies) {
+  // Two edge curves may share a p-curve, and only one of them be copied.
+  const auto liesOnImage = [&copies](const VyrUse& use) {
+    VyrGeometry* const image = GetImage(copies, use.GetLink());
+    if (use.held->IsFrozen() || image == use.GetLink()) return false;
+    if (use.held->GetDimension() == 0) return true;
+    return static_cast<const VyrEdge*>(use.held)->GetCurve()->IsContaining(static_cast<const VyrCurve*>(image));
+  };
+  for (VyrFace* const face : faces) {
+    if (face->IsFrozen()) continue;
+    face->SetSurface(GetImage(copies, face->GetSurface()), face->GetGeometryOrientation());
+    for (int i = 1; i <= face->GetNbDomains(); ++i) {
+      VyrLoop* const loop = face->GetDomain(i);
+      for (VyrUse& use : loop->GetUses()) {
+        if (liesOnImage(use)) loop->SetLink(&use, GetImage(copies, use.GetLink()));
+      }
+    }
+  }
+}
 }  // namespace
 
 void HealedTopology::FindGrownGeometry() {
@@ -136,36 +172,11 @@ void HealedTopology::LieOnCopies(VyrBody* result) {
   }
   copies.Run();
 
-  const auto getImage = [&copies]<class T>(T* object) {
-    VyrGeometry* const image = object ? copies.ReadImage(object) : nullptr;
-    return image ? static_cast<T*>(image) : object;
-  };
-  for (VyrCell* const cell : vertices) {
-    auto* const vertex = static_cast<VyrVertex*>(cell);
-    vertex->SetPoint(getImage(vertex->GetPoint()));
+  for (VyrCell* const vertex : vertices) {
+    static_cast<VyrVertex*>(vertex)->SetPoint(GetImage(copies, static_cast<VyrVertex*>(vertex)->GetPoint()));
   }
-  for (VyrEdge* const edge : edges) {
-    VyrPointOnEdgeCurve* ends[2];
-    edge->GetEndPoints(ends[0], ends[1]);
-    edge->SetCurve(getImage(edge->GetCurve()), edge->GetGeometryOrientation(), getImage(ends[0]), getImage(ends[1]));
-  }
-  // Two edge curves may share a p-curve, and only one of them be copied.
-  const auto liesOnCopy = [&getImage](const VyrUse& use) {
-    if (use.held->IsFrozen() || getImage(use.GetLink()) == use.GetLink()) return false;
-    if (use.held->GetDimension() == 0) return true;
-    return static_cast<const VyrEdge*>(use.held)->GetCurve()->IsContaining(
-        static_cast<const VyrCurve*>(getImage(use.GetLink())));
-  };
-  for (VyrFace* const face : faces) {
-    if (face->IsFrozen()) continue;
-    face->SetSurface(getImage(face->GetSurface()), face->GetGeometryOrientation());
-    for (int i = 1; i <= face->GetNbDomains(); ++i) {
-      VyrLoop* const loop = face->GetDomain(i);
-      for (VyrUse& use : loop->GetUses()) {
-        if (liesOnCopy(use)) loop->SetLink(&use, getImage(use.GetLink()));
-      }
-    }
-  }
+  LieOnImages(edges, copies);
+  LieOnImages(faces, copies);
   for (VyrGeometry* const object : former) {
     if (!object->IsDeleted() && !object->IsUsed() && heal_.grownShapes_->IsNew(object)) factory_->Remove(object, 0);
   }
