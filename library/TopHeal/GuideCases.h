@@ -30,6 +30,8 @@ private:
   void ComputeGuidesForSharpCase_4Standard(bool* success = nullptr);
   void ComputeGuidesForSharpCase_4Partial();
   void ComputeGuidesForSharpCaseFlex_4(bool& done);
+  // Several faces may share one of the surfaces. False when there are not three.
+  bool MeetWhereThreeSurfacesDo();
   void ComputeGuidesForSharpCase_4ThreePlanes();
   void ComputeGuidesForSharpCaseFreeLinked_4(bool* success = nullptr);
   // On each face, between its two edges. In debug mode it tells, for the case named, how far these are apart.
@@ -58,7 +60,9 @@ private:
   void ComputeGuidesForSmoothToSharp(VyrTopHealEdge* smooth, VyrTopHealEdge* a, VyrTopHealEdge* b);
   void ComputeGuidesForFlexMixCase();
   void ComputeGuidesForFlexMixCase_4Edges();
-  bool MoveCornerOfCutPlane();
+  // Planes that are cut by edges which end at their corner: these are drawn anew, since their lines need not lead to
+  // where the corner goes.
+  bool MoveCornerOfCutPlanes();
   // When the edge that is neither on the flexible face nor smooth goes on in the smooth one.
   bool ContinueSmoothEdge(VyrTopHealEdge* smooth, VyrTopHealFace* flexible, VyrTopHealEdge* const (&sides)[2]);
   void ComputeGuidesWithoutRemovedEdge();

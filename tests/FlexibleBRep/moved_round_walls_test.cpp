@@ -185,6 +185,54 @@ TEST_F(FlexiblePlusTest, MovesTheFlatOfARoundBar) {
   }
 }
 
+// A pin stands out of the wall that moves, so that the arcs on it grow past the place where their circle begins. The
+// floor of a pocket is left in pieces by the two cuts that made it.
+TEST_F(FlexiblePlusTest, MovesWallsOfFeaturesThatRunIntoEachOther) {
+  const auto trim = [&](VyrBody* first, VyrBody* second, VyrHybSelectionMode sides) {
+    const std::unique_ptr<VyrHybTrim> cut(
+        VyrCreateTopTrimShell(factory_, &data_, first, Keep(second), sides, NO_EXTRAPOLATION));
+    cut->Run();
+    return Keep(cut->GetResult());
+  };
+  const auto makeBlock = [&](const VyrMathPoint& corner, double x, double y, double z) {
+    return MakeFreeShells(MakeBox(*factory_, corner, x, y, z));
+  };
+  const double radius = 5.7, inside = 5, way = 0.3;
+  const auto getSegment = [&](double depth) {
+    return radius * radius * std::acos(depth / radius) - depth * std::sqrt(radius * radius - depth * depth);
+  };
+  VyrBody* const pin =
+      MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({95, 25, 10}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), radius, 20));
+  VyrBody* const pocket =
+      trim(Keep(makeBlock({0, 0, 0}, 100, 60, 20)), makeBlock({62.5, -5, 10}, 15, 20, 30), NEGATIVE_POSITIVE_SIDE);
+  const struct {
+    VyrBody* part;
+    std::vector<VyrMathPoint> walls;
+    VyrMathVector way;
+    double more;
+  } cases[] = {
+      {trim(Keep(makeBlock({0, 0, 0}, 100, 60, 20)), pin, NEGATIVE_NEGATIVE_SIDE),
+       {{100, 50, 10}},
+       {way, 0, 0},
+       way * 60 * 20 - 10 * (getSegment(inside) - getSegment(inside + way))},
+      {trim(pocket, makeBlock({60, 10, 10}, 10, 10, 30), NEGATIVE_POSITIVE_SIDE),
+       {{60, 15, 15}, {61, 10, 15}, {65, 20, 15}, {70, 18, 15}},
+       {0, way, 0},
+       -10 * 7.5 * way},
+  };
+  for (const auto& [part, walls, shift, more] : cases) {
+    part->Completed(1);
+    VyrListPtrVyrFace faces;
+    for (const VyrMathPoint& wall : walls) faces.Append(CellAt<VyrFace>(part, wall));
+    const auto flexible = MakeOperator(part);
+    flexible->SetFacesTransfo(faces, Shift(shift));
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result) - MeasureVolume(part), more, 0.01);
+  }
+}
+
 // The wall on its right passes the circle again half-way along the arc, and its true corner lies before the old start.
 TEST_F(FlexiblePlusTest, MovesARoundWallAlongItsNeighbours) {
   const double radius = 10, height = 5;

@@ -184,6 +184,11 @@ double GetParamTolerance(const VyrSurface& surface, const VyrSurParam& at, const
   constexpr double kSmallestRatio = 1e-3;
   return distance < kSmallestRatio * tolerance ? 0.0 : tolerance * tolerance / distance;
 }
+// What closes now may be able to run on for more than a turn.
+VyrCrvLimits GetEnds(const VyrCurve& curve) {
+  return curve.IsClosed() ? curve.GetLimits() : curve.GetMaxLimits();
+}
+
 }  // namespace
 
 // ---- Gaps
@@ -456,7 +461,7 @@ void VyrTopHealGetScaledBox(VyrGeometry* object, VyrGeoFactory* factory, VyrMath
 void VyrTopHealGetCurveExtremityParam(VyrCurve* curve, int extremity, VyrCrvParam& param) {
   if (extremity != 1 && extremity != 2) ThrowInvalidInput();
   if (VyrIsMissing({curve})) return;
-  const VyrCrvLimits limits = curve->GetMaxLimits();
+  const VyrCrvLimits limits = GetEnds(*curve);
   param = extremity == 1 ? limits.GetLow() : limits.GetHigh();
 }
 
@@ -498,7 +503,7 @@ bool VyrTopHealDistanceToCurveLimits(const VyrCrvParam& param, VyrCurve* curve, 
   code = 0;
   if (VyrIsMissing({curve})) return false;
   VyrCrvParam low, high;
-  curve->GetMaxLimits().GetExtremities(low, high);
+  GetEnds(*curve).GetExtremities(low, high);
   const VyrMathPoint start = curve->EvalPoint(low), end = curve->EvalPoint(high);
   if (start.DistanceTo(end) > tolerance) ThrowInvalidInput();
   if (curve->EvalPoint(param).DistanceTo(start + (end - start) * 0.5) > tolerance) return false;

@@ -185,25 +185,35 @@ void GuideCases::ComputeGuidesForFlexMixCase() {
   if (vertex_.HasRemovedEdge()) return ComputeGuidesWithoutRemovedEdge();
   int smooth = 0, sharp = 0, free = 0;
   vertex_.GetEdgeCounts(smooth, sharp, free);
-  if (smooth != 1 || sharp != 3 || free != 0) vertex_.ThrowBadTopology();
+  if (smooth != 1 || sharp != 3 || free != 0) {
+    if (free == 0 && MoveCornerOfCutPlanes()) return;
+    vertex_.ThrowBadTopology();
+  }
   const auto nbFlexible =
       std::count_if(faces_.begin(), faces_.end(), [](VyrTopOpFace* face) { return face->IsFlexible(); });
   if (nbFlexible == 1) return ComputeGuidesForFlexMixCase_4Edges();
-  if (!MoveCornerOfCutPlane()) ComputeGuidesForMixCase_3sharps();
+  if (!MoveCornerOfCutPlanes()) ComputeGuidesForMixCase_3sharps();
 }
 
-// A plane cut in two by an edge that ends at its corner: that edge is drawn anew, since its line need not lead to where
-// the corner goes.
-bool GuideCases::MoveCornerOfCutPlane() {
-  const VyrListPtrVyrTopHealEdge edges = vertex_.GetHealEdges();
-  const auto cut = std::find_if(edges.begin(), edges.end(), [](VyrTopHealEdge* edge) {
-    return edge->IsSmooth() && edge->GetNbFaces() == 2 && edge->GetFace1()->IsPlane() && edge->GetFace2()->IsPlane();
-  });
-  if (cut == edges.end() || (*cut)->HasExternalCurveSpec() || (*cut)->HasSpecialFace()) return false;
-  bool isDone = false;
-  ComputeGuidesForSharpCaseFlex_4(isDone);
-  if (isDone) (*cut)->SetRedrawn();
-  return isDone;
+bool GuideCases::MoveCornerOfCutPlanes() {
+  VyrListPtrVyrTopHealEdge cuts;
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
+    if (!edge->IsSmooth()) continue;
+    if (edge->GetNbFaces() != 2 || !edge->GetFace1()->IsPlane() || !edge->GetFace2()->IsPlane()) return false;
+    if (edge->HasExternalCurveSpec() || edge->HasSpecialFace()) return false;
+    cuts.Append(edge);
+  }
+  if (!cuts.Size() || !MeetWhereThreeSurfacesDo()) return false;
+  for (VyrTopHealEdge* const cut : cuts) {
+    VyrMathPoint guide, nearest;
+    if (!vertex_.GetGuidePoint(cut, guide)) continue;
+    cut->Extrapolate(&vertex_, 2);
+    cut->ComputeDistanceAtEnd(guide, nearest);
+    if (nearest.DistanceTo(guide) <= run_.resolution / 10) continue;
+    if (!cut->GetEdge()->IsStraight()) vertex_.ThrowBadTopology();
+    cut->SetRedrawn();
+  }
+  return true;
 }
 
 void GuideCases::ComputeGuidesWithoutRemovedEdge() {
@@ -263,7 +273,7 @@ void GuideCases::ComputeGuidesForFlexMixCase_4Edges() {
   const bool isFound = places->GetNumberOfPoints() == 1;
   const VyrSurParam onFace = isFound ? places->GetSurParam() : VyrSurParam();
   const bool isUnmoved = isFound && surface->EvalPoint(onFace).DistanceTo(mean) <= run_.resolution;
-  if (!isUnmoved && MoveCornerOfCutPlane()) return;
+  if (!isUnmoved && MoveCornerOfCutPlanes()) return;
   if (!isFound) vertex_.ThrowBadTopology();
   for (VyrTopHealEdge* const edge : sides) {
     VyrTopOpFace* const beside = edge->GetOtherFace(flexible);

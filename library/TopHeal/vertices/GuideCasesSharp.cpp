@@ -276,29 +276,42 @@ void GuideCases::ComputeGuidesForSharpCaseFlex_4(bool& done) {
   done = false;
   if (edges_.Size() != 4 || faces_.Size() != 4 || !vertex_.TouchesGivenGeometry()) vertex_.ThrowInvalidInput();
   const VyrListPtrVyrTopHealFace faces = vertex_.GetHealFaces();
-  int first = 0, second = 0;
+  int nbPairs = 0;
   for (int a = 1; a <= 4; ++a) {
-    for (int b = a + 1; b <= 4; ++b) {
-      if (!faces[a]->GetSurface()->IsSameSurface(faces[b]->GetSurface())) continue;
-      if (first) vertex_.ThrowBadTopology();
-      first = a, second = b;
-    }
+    for (int b = a + 1; b <= 4; ++b) nbPairs += faces[a]->GetSurface()->IsSameSurface(faces[b]->GetSurface());
   }
-  if (!first) return;
-  done = true;
+  if (nbPairs > 1) vertex_.ThrowBadTopology();
+  done = MeetWhereThreeSurfacesDo();
+}
 
-  // The other three make an ordinary corner, in which the second face of the pair takes the place of the first.
-  VyrListPtrVyrTopHealFace others = faces;
-  others.Remove(faces[second]);
-  Corner corner = MakeCorner(others);
+bool GuideCases::MeetWhereThreeSurfacesDo() {
+  const VyrListPtrVyrTopHealFace faces = vertex_.GetHealFaces();
+  VyrListPtrVyrTopHealFace corners;
+  std::vector<int> cornerOf;  // for each face the one that has its surface, from 1
+  for (const VyrTopHealFace* const face : faces) {
+    int own = 1;
+    while (own <= corners.Size() && !corners[own]->GetSurface()->IsSameSurface(face->GetSurface())) ++own;
+    if (own > corners.Size()) corners.Append(faces[static_cast<int>(cornerOf.size()) + 1]);
+    cornerOf.push_back(own);
+  }
+  if (corners.Size() != 3 || faces.Size() == 3) return false;
+
+  Corner corner = MakeCorner(corners);
   if (!Meet(corner)) vertex_.ThrowBadTopology();
-  std::vector<VyrSurParam> params(4);
-  for (int i = 0; i < 3; ++i) params[faces.Locate(others[i + 1]) - 1] = corner.found[i];
-  const auto places = FindOn(faces[first]->GetSurface()->EvalPoint(params[first - 1]), faces[second]->GetSurface(),
-                             GetDomainOf(faces[second]), run_.resolution);
-  if (places->GetNumberOfPoints() != 1) vertex_.ThrowBadTopology();
-  params[second - 1] = places->GetSurParam();
+  const VyrMathPoint place = corners[1]->GetSurface()->EvalPoint(corner.found[0]);
+  std::vector<VyrSurParam> params;
+  for (int i = 0; i < faces.Size(); ++i) {
+    VyrTopHealFace* const face = faces[i + 1];
+    if (face == corners[cornerOf[i]]) {
+      params.push_back(corner.found[cornerOf[i] - 1]);
+      continue;
+    }
+    const auto places = FindOn(place, face->GetSurface(), GetDomainOf(face), run_.resolution);
+    if (places->GetNumberOfPoints() != 1) vertex_.ThrowBadTopology();
+    params.push_back(places->GetSurParam());
+  }
   GiveGuidesInOrder(params);
+  return true;
 }
 
 void GuideCases::ComputeGuidesForSharpCase_4ThreePlanes() {

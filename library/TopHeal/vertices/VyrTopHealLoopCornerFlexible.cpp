@@ -26,6 +26,11 @@ void VyrTopHealLoopCorner::FinishFlexible() {
              (sides_[0].edge->IsFreeBorder() || sides_[1].edge->IsFreeBorder())) {
     for (Side& side : sides_) SnapParamToCurveEnd(side);
   }
+  for (const Side& side : sides_) {
+    if (!PassesCurveEnd(side)) continue;
+    VyrGetHealContainer(this)->AddEdgeIndexToFirstList(side.edge);
+    return;
+  }
   double pcurveGap = 0;
   const double gap = GetCornerGap(true, &pcurveGap);
   // The way to a given place is no gap of the input.
@@ -70,6 +75,13 @@ void VyrTopHealLoopCorner::SnapParamsToSameSide() {
     const auto getDistance = [&](const VyrCrvParam& at) { return side.pcurve->EvalSurParam(at).DistanceTo(place); };
     if (getDistance(other) < getDistance(side.param)) side.param = other;
   }
+}
+
+bool VyrTopHealLoopCorner::PassesCurveEnd(const Side& side) {
+  if (!side.inputPCurve || side.inputPCurve != side.pcurve || !side.pcurve->IsClosed()) return false;
+  const VyrCrvLimits limits = side.pcurve->GetLimits();
+  const double turn = limits.GetHigh().GetParam() - limits.GetLow().GetParam();
+  return std::abs(side.param.GetParam() - GetInputEnd(side).GetParam()) > turn / 2;
 }
 
 void VyrTopHealLoopCorner::CheckZones() {

@@ -1,0 +1,139 @@
+// Parts with bores, pockets, slots and bosses, of which one feature or an outer wall is moved. What comes out must be
+// the same part as when it is built with the new dimension.
+#include <algorithm>
+#include <cmath>
+
+#include "Cutting.h"
+#include "Search.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrCreateFlexibleOperators.h"
+#include "VyrError.h"
+#include "VyrFace.h"
+#include "VyrMathTransformation.h"
+#include "VyrTopData.h"
+#include "VyrTopFlexiblePlus.h"
+#include "VyrVertex.h"
+
+namespace {
+
+constexpr double kHeight = 20;
+
+// A block or a pin that is cut out of the plate or put on it.
+struct Feature {
+  bool isRound, isBoss;
+  double x, y, a, b;  // middle and half sizes, or radius
+  double low, high;   // its heights
+
+  bool IsOnWall(const VyrMathPoint& point) const {
+    const double u = std::abs(point.GetX() - x), v = std::abs(point.GetY() - y);
+    const bool isInHeight = point.GetZ() > low - 1e-6 && point.GetZ() < high + 1e-6;
+    if (isRound) return isInHeight && std::abs(std::hypot(u, v) - a) < 1e-6;
+    return isInHeight && u < a + 1e-6 && v < b + 1e-6 && (std::abs(u - a) < 1e-6 || std::abs(v - b) < 1e-6);
+  }
+};
+
+struct Part {
+  double length = 100, width = 60;
+  std::vector<Feature> features;
+
+  VyrBody* Build(Workshop& shop) const {
+    VyrBody* body = shop.Block({0, 0, 0}, length, width, kHeight);
+    for (const Feature& f : features) {
+      VyrBody* const tool = f.isRound ? shop.Pin({f.x, f.y, f.low}, {0, 0, 1}, f.a, f.high - f.low)
+                                      : shop.Block({f.x - f.a, f.y - f.b, f.low}, 2 * f.a, 2 * f.b, f.high - f.low);
+      body = f.isBoss ? shop.Unite(body, tool) : shop.Cut(body, tool);
+    }
+    return body;
+  }
+};
+
+Part MakePart(Dice& dice) {
+  Part part;
+  const int count = 2 + dice.Below(4);
+  for (int i = 0; i < count; ++i) {
+    Feature f;
+    f.isRound = dice.Chance(0.5);
+    f.isBoss = dice.Chance(0.3);
+    // On a grid, so that walls fall together often.
+    f.x = 5 * (1 + dice.Below(19));
+    f.y = 5 * (1 + dice.Below(11));
+    f.a = 2.5 * (1 + dice.Below(4));
+    f.b = 2.5 * (1 + dice.Below(4));
+    if (f.isRound) f.a += 0.7;  // else they touch each other along lines
+    if (std::min({f.x - f.a, f.y - f.b, 100 - f.x - f.a, 60 - f.y - f.b}) == 0) continue;
+    f.low = f.isBoss ? (dice.Chance(0.5) ? kHeight : 10) : (dice.Chance(0.5) ? -5 : 5.0 * (1 + dice.Below(3)));
+    f.high = f.isBoss ? 30 + 5 * dice.Below(2) : 40;
+    part.features.push_back(f);
+  }
+  return part;
+}
+
+// The walls of one feature; none where they are also walls of something else.
+VyrListPtrVyrFace FindWalls(VyrBody* body, const Part& part, const Feature& feature) {
+  VyrListPtrVyrFace walls;
+  for (VyrFace* const face : VyrCellsOf<VyrFace>(body)) {
+    if (!feature.IsOnWall(face->GetRepresentativePoint())) continue;
+    std::vector<VyrMathPoint> corners;
+    for (const VyrVertex* const vertex : VyrCellsOf<VyrVertex>(face)) corners.push_back(vertex->GetMathPoint());
+    const auto isWallOf = [&](const Feature& other) {
+      return std::ranges::all_of(corners, [&](const VyrMathPoint& corner) { return other.IsOnWall(corner); });
+    };
+    if (std::ranges::count_if(part.features, isWallOf) != 1 || !isWallOf(feature)) return {};
+    walls.Append(face);
+  }
+  return walls;
+}
+
+std::string Run(int seed) {
+  Workshop shop(seed);
+  Dice dice(seed + 77);
+  const Part part = MakePart(dice);
+  VyrBody* const body = part.Build(shop);
+  Part changed = part;
+  VyrListPtrVyrFace faces;
+  const int which = dice.Below(static_cast<int>(part.features.size()) + 1);
+  const double far = dice.Chance(0.3) ? 0.002 : dice.Chance(0.5) ? 0.3 : 1.7;
+  const double angle = dice.Chance(0.5) ? 0 : dice.Between(0, 6.28);
+  VyrMathVector way(far, 0, 0);
+  if (which == static_cast<int>(part.features.size())) {
+    changed.length += far;
+    for (VyrFace* const face : VyrCellsOf<VyrFace>(body)) {
+      if (std::abs(face->GetRepresentativePoint().GetX() - part.length) < 1e-6) faces.Append(face);
+    }
+  } else {
+    way = {far * std::cos(angle), far * std::sin(angle), 0};
+    changed.features[which].x += way.GetX();
+    changed.features[which].y += way.GetY();
+    faces = FindWalls(body, part, part.features[which]);
+  }
+  if (!faces.Size()) return {};
+  VyrBody* const expected = changed.Build(shop);
+  for (const int dimension : {0, 1, 2}) {
+    if (expected->GetNbCells(dimension) != body->GetNbCells(dimension)) return {};  // walls need not follow then
+  }
+  VyrTopData data;
+  body->Completed(1);
+  const std::unique_ptr<VyrTopFlexiblePlus> move(VyrCreateFlexiblePlusOperator(shop.GetFactory(), &data, body));
+  move->SetFacesTransfo(faces, VyrMathTransformation({}, way));
+  try {
+    move->Run();
+  } catch (const VyrError& error) {
+    return std::string("R ") + error.what();
+  }
+  if (const std::string faults = FindFaults(move->GetResult()); !faults.empty()) return faults;
+  shop.Expect("volume", Workshop::GetVolume(move->GetResult()), Workshop::GetVolume(expected), 0.01);
+  return {};
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  return SearchSeeds(argc, argv, [](int seed) -> std::string {
+    try {
+      return Run(seed);
+    } catch (const Workshop::Fault& fault) {
+      return fault;
+    }
+  });
+}
