@@ -33,6 +33,8 @@ using Continuations = std::vector<VyrGeodesicContinuation>;
 
 constexpr const char* kNoCell = "TopSkechOerators:TopoGeodesicChangeFace CellSupport";
 constexpr double kTenthOfDegree = VyrPI / 1800;
+// Of a line on a face, in resolutions: one hardly longer than the resolution may have both ends in one place.
+constexpr double kLeastPiece = 1.5;
 
 VyrFace* FindOtherFace(const VyrTopology* within, const VyrFace* face, const VyrEdge* edge) {
   VyrListPtrVyrCell cells;
@@ -70,6 +72,13 @@ VyrGeodesicContinuation GoOn(const VyrUnfoldedWay& way) {
   return {way.face, way.place, way.direction, 0};
 }
 
+VyrGeodesicContinuation GoOn(const VyrUnfoldedPass& pass) {
+  VyrGeodesicContinuation next = GoOn(pass.way);
+  next.Shift(pass.beside);
+  next.entry = pass.entry;
+  return next;
+}
+
 // A piece that ends close before a border, or beside a vertex, counts as ending there. As far as it is off, the line is
 // off on the next face, too.
 VyrGeodesicContinuation GoOnBeside(const VyrShell* shell, const VyrUnfoldedWay& arriving, const VyrUnfoldedWay& way) {
@@ -101,6 +110,11 @@ public:
     if (isOpen && !plainMode) {
       for (const auto& steps : {fan, VyrWalkAround(vertex_, shell_, arriving_.face, -1, &data)}) LeapOver(steps, found);
       return found;
+    }
+    if (!isOpen) {
+      if (const auto pass = VyrUnfoldPast(vertex_, shell_, arriving_, kLeastPiece * factory_->GetResolution(), &data)) {
+        found.push_back(GoOn(*pass));
+      }
     }
     for (const VyrUnfoldedWay& way : VyrUnfoldAround(vertex_, shell_, arriving_, &data)) {
       found.push_back(isOpen ? GoOn(way) : GoOnBeside(shell_, arriving_, way));
@@ -162,26 +176,28 @@ void VyrGeodesicContinuation::Shift(const VyrMathVector& way) {
   parameter = VyrSurParam(parameter.GetU() + step.GetX(), parameter.GetV() + step.GetY(), surface);
 }
 
-void VyrGeodesicContinuation::EnterLimits() {
+void VyrGeodesicContinuation::Enter() {
+  VyrMathVector onward = direction;
+  onward.Normalize();
+  Shift(entry);
+  consumedLength += std::exchange(entry, {}) * onward;
   // Curves that a cut has left on a closed surface may lie a whole turn beside the face.
   parameter = MoveIntoTurn(*face, parameter);
   VyrSurLimits limits;
   face->GetParamLimits(limits);
   limits.SetToIntersection(face->GetSurface()->GetLimits());
   if (limits.IsContaining(parameter, 0)) return;
-  VyrMathVector onward = direction;
-  onward.Normalize();
   const VyrMathVector2D step = FindStep(*face->GetSurface(), parameter, onward);
-  double low[2], high[2], ahead = 0;
+  double low[2], high[2], missed = 0;
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   const double place[2] = {parameter.GetU(), parameter.GetV()}, steps[2] = {step.GetX(), step.GetY()};
   const double small = face->GetTolerance().GetSmallLength();
   for (const int k : {0, 1}) {
     const double missing = std::clamp(place[k], low[k], high[k]) - place[k];
-    if (std::abs(missing) > small && missing * steps[k] > 0) ahead = std::max(ahead, missing / steps[k]);
+    if (std::abs(missing) > small && missing * steps[k] > 0) missed = std::max(missed, missing / steps[k]);
   }
   const double reach = face->GetTolerance().GetResolution();
-  if (ahead < reach) Shift(onward * ahead), consumedLength += ahead;
+  if (missed < reach) Shift(onward * missed), consumedLength += missed;
   parameter = VyrSurParam(std::clamp(parameter.GetU(), low[0], high[0]), std::clamp(parameter.GetV(), low[1], high[1]),
                           face->GetSurface());
 }
@@ -241,8 +257,17 @@ Continuations TopoGeodesicChangeFace(VyrGeoFactory* factory, VyrSoftwareConfigur
   if (!plainMode && stopAtGap && gap >= resolution) return {};
   if (plainMode || gap <= resolution ||
       !VyrIsAtLevel(configuration, VyrKroVersionLevel_ParallelGeodesic_PtDirEnhancement)) {
-    const VyrUnfoldedWay onNext = VyrUnfoldOverEdge(arriving, next, edge, end);
-    return {gap <= resolution ? GoOnBeside(shell, arriving, onNext) : GoOn(onNext)};
+    if (gap > resolution) return {GoOn(VyrUnfoldOverEdge(arriving, next, edge, end))};
+    const VyrGeodesicContinuation onNext = GoOn(VyrUnfoldPastEdge(arriving, next, edge, end, resolution));
+    // Beside a corner the next face may have no room for an edge.
+    constexpr double kBeside = 10;
+    for (VyrVertex* const corner : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      if (!shell || corner->GetMathPoint().DistanceTo(end->GetMathPoint()) > kBeside * resolution) continue;
+      VyrTopData data(configuration);
+      const auto pass = VyrUnfoldPast(corner, shell, arriving, kLeastPiece * resolution, &data);
+      if (pass && pass->way.face != next) return {GoOn(*pass), onNext};
+    }
+    return {onNext};
   }
   VyrGeodesicContinuation over;
   if (!TopoGeodesicEvalTangent(factory, configuration, shell, currentFace, next, edge, end, direction, over.parameter,

@@ -142,7 +142,7 @@ private:
       if (!input_.supportShell || left_ <= resolution_) return {};
       std::vector<VyrGeodesicContinuation> next = ProtectedTopoGeodesicChangeFace(
           factory_, configuration_, input_.supportBody, input_.supportShell, face, lastEdge_, seesGaps_, crossedGap_);
-      for (VyrGeodesicContinuation& one : next) one.EnterLimits();
+      for (VyrGeodesicContinuation& one : next) one.Enter();
       return next;
     }
     return {};
@@ -154,9 +154,11 @@ private:
     if (face) faces_.AppendIfAbsent(face);
     const std::unique_ptr<VyrDynMassProperties1DOnEdge> measure(CreateMassProperties1DOnEdge(&data_, edge));
     const double length = measure->GetLength();
+    left_ -= length;
+    // Across the tip of a face, beside a corner of the shell, there is no room for an edge.
+    if (face && length < resolution_) return LeapOver(length);
     Take(edge, face, length, endsInside);
     if (KeepsEdges()) loose_.HandOver(edge);
-    left_ -= length;
   }
 
   // The face is another one when the line leaves the given one at once, as from a place on its border.

@@ -51,12 +51,15 @@ VyrSketchEndStatus VyrSketchBaseResultCx2::ReadEnd(const VyrFace* face, VyrSurPa
     reached += tree_->GetLength();
   }
   if (count == 0) ThrowSketchError("VyrSketchBaseResultCx2::GetParameter nbrep");
+  // The line may end before it comes onto the next face.
+  double entry = 0;
+  for (const VyrGeodesicContinuation& end : ends) entry = std::max(entry, end.entry.Norm());
   if (mode == 0) {
     // Bridged gaps blur the length, and what is left behind an edge may be too short for a piece of the line. One that
     // stops at a free border is simply short of it.
     const VyrTolerance& exactness = factory_->GetTolerance();
     double tolerance = std::max(kLengthTolerance * length_, exactness.GetResolution());
-    if (tree_->IsComplete()) tolerance = std::min(tolerance, exactness.GetResolution());
+    if (tree_->IsComplete()) tolerance = std::min(tolerance, exactness.GetResolution() + entry);
     if (endsInside == 0 && count == 1) tolerance = exactness.GetLengthTolerance();
     if (std::abs(reached - length_) > tolerance) ThrowSketchError("VyrSketchBaseResultCx2::GetParameter length");
   }
@@ -67,7 +70,7 @@ VyrSketchEndStatus VyrSketchBaseResultCx2::ReadEnd(const VyrFace* face, VyrSurPa
   if (!isThere) --end;
   // Lines stop on a border that is closer than the resolution to their end.
   const double missing = length_ - reached;
-  if (end->face && std::abs(missing) <= factory_->GetResolution()) {
+  if (end->face && std::abs(missing) <= factory_->GetResolution() + entry) {
     VyrMathVector onward = end->direction;
     onward.Normalize();
     end->Shift(onward * missing);

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "VyrForward.h"
@@ -29,3 +30,17 @@ std::vector<VyrFanStep> VyrWalkAround(VyrVertex* vertex, VyrShell* shell, const 
 // lies. Two that are one are told once; none where the faces do not go on.
 std::vector<VyrUnfoldedWay> VyrUnfoldAround(VyrVertex* vertex, VyrShell* shell, const VyrUnfoldedWay& way,
                                             VyrTopData* data);
+
+// A way that leaves its face beside an edge or a vertex, within the resolution, and runs straight on from its place.
+struct VyrUnfoldedPass {
+  VyrUnfoldedWay way;    // at the vertex that was given
+  VyrMathVector beside;  // from there to its old place, as the face sees it
+  VyrMathVector entry;   // from there to where it comes onto the face
+};
+// Faces may lie a little off each other. A way that would come onto the next one only after a longer stretch than
+// `most` enters it right beside its place.
+VyrUnfoldedPass VyrUnfoldPastEdge(const VyrUnfoldedWay& way, VyrFace* to, const VyrEdge* edge, const VyrVertex* vertex,
+                                  double most);
+// Over the edges on the side on which it passes the vertex, to the first face that it crosses for more than a length.
+std::optional<VyrUnfoldedPass> VyrUnfoldPast(VyrVertex* vertex, VyrShell* shell, const VyrUnfoldedWay& way,
+                                             double least, VyrTopData* data);

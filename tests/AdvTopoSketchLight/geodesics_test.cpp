@@ -18,6 +18,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathSetOfPointsND.h"
 #include "VyrPlane.h"
+#include "VyrSearchPointOnFaces.h"
 #include "VyrSketchGeodesicCx2.h"
 #include "VyrSketchGeodesicNewCx2.h"
 #include "VyrSketchResultIteratorCx2.h"
@@ -235,6 +236,41 @@ TEST_F(PointDirGeodesics, LeaveASeamOnBothSides) {
       const Line line = Trace(pipe, {5, 0, 10}, VyrMathVector(0, way, 0), 3, face);
       EXPECT_NEAR(line.length, 3, 1e-4);
       EXPECT_LT(line.end.DistanceTo({5 * std::cos(0.6), way * 5 * std::sin(0.6), 10}), 1e-4);
+    }
+  }
+}
+
+// Beside the corner the line crosses some of the triangles in less than the resolution, and all of it is flat.
+TEST_F(PointDirGeodesics, PassTheCornerOfTriangles) {
+  constexpr int kTriangles = 7;
+  constexpr double kReach = 5;
+  // Whole, and joined of triangles that are a little off each other.
+  for (const double slip : {0.0, 0.0004}) {
+    VyrListPtrVyrBody sheets;
+    for (int i = 0; i < kTriangles; ++i) {
+      const auto getRim = [](double k) { return VyrMathVector(std::cos(k), std::sin(k), 0) * 10; };
+      const VyrMathPoint tip(slip * std::cos(3 * i), slip * std::sin(3 * i), slip * std::cos(5 * i));
+      VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(tip, {1, 0, 0}, {0, 1, 0}));
+      const VyrMathVector from = getRim(Vyr2PI * i / kTriangles), to = getRim(Vyr2PI * (i + 1) / kTriangles);
+      PatchBody patches(*factory_);
+      patches.AddFace(plane,
+                      {patches.MakePolygon(
+                          plane, {{0, 0, plane}, {from.GetX(), from.GetY(), plane}, {to.GetX(), to.GetY(), plane}})});
+      sheets.Append(Keep(patches.MakeShell()));
+    }
+    VyrBody* const shell = Keep(JoinSheets(sheets, 0.005));
+    for (const double aside : {0.0006, 0.0009, 0.0015, 0.004}) {
+      for (int i = 0; i < 30; ++i) {
+        const double angle = 0.1 + Vyr2PI * i / 30;
+        SCOPED_TRACE(testing::Message() << slip << " off, " << aside << " aside, at an angle of " << angle);
+        const VyrMathVector way(std::cos(angle), std::sin(angle), 0);
+        const VyrMathPoint middle(-aside * way.GetY(), aside * way.GetX(), 0);
+        VyrBody* const start = Keep(MakePointBody(*factory_, middle - way * kReach));
+        const VyrPlaceOnFace place =
+            VyrSearchPlacesOnFaces(factory_, &data_, CellsOf<VyrFace>(shell), CellsOf<VyrVertex>(start)[1]).front();
+        const Line line = Trace(shell, middle - way * kReach, way, 2 * kReach, place.face);
+        EXPECT_LT(line.end.DistanceTo(middle + way * kReach), 0.0015);
+      }
     }
   }
 }

@@ -12,6 +12,7 @@
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrShell.h"
+#include "VyrSurface.h"
 #include "VyrVertex.h"
 #include "VyrVertexIterator.h"
 
@@ -56,15 +57,17 @@ Border SeeBorder(const VyrFace* face, const VyrEdge* edge, const VyrVertex* vert
   return other.place.DistanceTo(place) < border.place.DistanceTo(place) ? other : border;
 }
 
+// Along the edge away from the vertex.
+VyrMathVector GetWayOut(const VyrEdge* edge, const Border& seen, const VyrVertex* vertex) {
+  return vertex->GetSide(edge) == -1 ? -seen.along : seen.along;
+}
+
 // The corner of the face at the vertex, which begins at the edge, holds the direction.
 bool IsInCorner(const VyrUnfoldedWay& way, const VyrEdge* edge, const VyrEdge* nextEdge, const VyrVertex* vertex) {
   if (nextEdge == edge) return true;
   const Border first = SeeBorder(way.face, edge, vertex, way.place),
                second = SeeBorder(way.face, nextEdge, vertex, way.place);
-  const auto getWayOut = [&](const VyrEdge* border, const Border& seen) {
-    return vertex->GetSide(border) == -1 ? -seen.along : seen.along;
-  };
-  const VyrMathVector from = getWayOut(edge, first), to = getWayOut(nextEdge, second);
+  const VyrMathVector from = GetWayOut(edge, first, vertex), to = GetWayOut(nextEdge, second, vertex);
   const VyrMathVector axis = from ^ first.into;
   const double turn = from.GetAngleTo(way.direction, axis);
   return turn <= from.GetAngleTo(to, axis) + kTenthOfDegree || turn >= Vyr2PI - kTenthOfDegree;
@@ -90,6 +93,56 @@ bool FollowFan(VyrVertex* vertex, const std::vector<VyrFanStep>& fan, VyrUnfolde
   return false;
 }
 
+// A way that has its place beside a vertex, carried from face to face.
+class Passage {
+public:
+  Passage(const VyrUnfoldedWay& way, const Border& start)
+      : place_(way.face->GetSurface()->EvalPoint(way.place)), onward_(way), left_(way) {
+    onward_.direction.Normalize();
+    left_.direction = start.normal ^ onward_.direction;
+    firstOnward_ = onward_.direction, firstLeft_ = left_.direction;
+    SeePlace(start.place);
+  }
+
+  void GoOver(const VyrEdge* edge, VyrFace* to, const VyrVertex* vertex) {
+    onward_ = VyrUnfoldOverEdge(onward_, to, edge, vertex);
+    left_ = VyrUnfoldOverEdge(left_, to, edge, vertex);
+    SeePlace(onward_.place);
+  }
+  // How far ahead it crosses an edge that leads out of the vertex.
+  std::optional<double> FindCrossing(const VyrMathVector& wayOut) const {
+    const double aside = beside_ * left_.direction, slope = wayOut * left_.direction;
+    if (aside * slope <= 0) return std::nullopt;
+    return aside / slope * (wayOut * onward_.direction) - beside_ * onward_.direction;
+  }
+  VyrUnfoldedPass Enter(double ahead) const { return {onward_, beside_, onward_.direction * ahead}; }
+
+  const VyrUnfoldedWay& GetWay() const { return onward_; }
+  const VyrMathVector& GetBeside() const { return beside_; }
+
+private:
+  // Faces that are a little off each other see the vertex in places of their own.
+  void SeePlace(const VyrSurParam& vertex) {
+    const VyrMathVector off = place_ - onward_.face->GetSurface()->EvalPoint(vertex);
+    beside_ = onward_.direction * (off * firstOnward_) + left_.direction * (off * firstLeft_);
+  }
+
+  VyrMathPoint place_;
+  VyrUnfoldedWay onward_, left_;
+  VyrMathVector firstOnward_, firstLeft_, beside_;
+};
+
+// One side of the vertex, and where a way crosses the first edge there; none when it passes on the other side.
+struct SideOfVertex {
+  std::vector<VyrFanStep> fan;
+  std::optional<double> crossing = std::nullopt;
+};
+
+std::optional<double> FindCrossing(const Passage& passage, const VyrEdge* edge, const VyrVertex* vertex) {
+  const VyrUnfoldedWay& way = passage.GetWay();
+  return passage.FindCrossing(GetWayOut(edge, SeeBorder(way.face, edge, vertex, way.place), vertex));
+}
+
 }  // namespace
 
 VyrUnfoldedWay VyrUnfoldOverEdge(const VyrUnfoldedWay& way, VyrFace* to, const VyrEdge* edge, const VyrVertex* vertex) {
@@ -97,6 +150,18 @@ VyrUnfoldedWay VyrUnfoldOverEdge(const VyrUnfoldedWay& way, VyrFace* to, const V
   const Border entered(to, edge, vertex, static_cast<short>(-left.side));
   const VyrMathVector& direction = way.direction;
   return {to, entered.place, entered.along * (direction * left.along) - entered.into * (direction * left.into)};
+}
+
+VyrUnfoldedPass VyrUnfoldPastEdge(const VyrUnfoldedWay& way, VyrFace* to, const VyrEdge* edge, const VyrVertex* vertex,
+                                  double most) {
+  const Border left = SeeBorder(way.face, edge, vertex, way.place);
+  Passage passage(way, left);
+  passage.GoOver(edge, to, vertex);
+  const Border entered(to, edge, vertex, static_cast<short>(-left.side));
+  const double missing = -(passage.GetBeside() * entered.into), speed = passage.GetWay().direction * entered.into;
+  if (missing <= 0) return passage.Enter(0);
+  if (missing <= speed * most) return passage.Enter(missing / speed);
+  return {passage.GetWay(), passage.GetBeside(), entered.into * missing};
 }
 
 std::vector<VyrFanStep> VyrWalkAround(VyrVertex* vertex, VyrShell* shell, const VyrFace* first, int sense,
@@ -137,4 +202,26 @@ std::vector<VyrUnfoldedWay> VyrUnfoldAround(VyrVertex* vertex, VyrShell* shell, 
     if (!isKnown) found.push_back(next);
   }
   return found;
+}
+
+std::optional<VyrUnfoldedPass> VyrUnfoldPast(VyrVertex* vertex, VyrShell* shell, const VyrUnfoldedWay& way,
+                                             double least, VyrTopData* data) {
+  try {
+    SideOfVertex sides[] = {{VyrWalkAround(vertex, shell, way.face, 1, data)},
+                            {VyrWalkAround(vertex, shell, way.face, -1, data)}};
+    if (sides[0].fan.empty() || sides[1].fan.empty()) return std::nullopt;
+    Passage passage(way, SeeBorder(way.face, sides[0].fan.front().edge, vertex, way.place));
+    for (SideOfVertex& side : sides) side.crossing = FindCrossing(passage, side.fan.front().edge, vertex);
+    // A way across the corner of its face has come over the one edge, and leaves it over the other.
+    const SideOfVertex& side = sides[sides[1].crossing > sides[0].crossing ? 1 : 0];
+    for (std::size_t i = 0; side.crossing && i + 1 < side.fan.size(); ++i) {
+      passage.GoOver(side.fan[i].edge, side.fan[i].face, vertex);
+      const double entered = std::max(FindCrossing(passage, side.fan[i].edge, vertex).value_or(0), 0.0);
+      const std::optional<double> left = FindCrossing(passage, side.fan[i + 1].edge, vertex);
+      if (!left || *left - entered > least) return passage.Enter(entered);
+    }
+  } catch (const VyrError&) {
+    // there is no way round here
+  }
+  return std::nullopt;
 }
