@@ -1,12 +1,15 @@
 #include "TopoGeodesicChangeFace.h"
 
+#include <algorithm>
 #include <memory>
+#include <optional>
 
 #include "EdgeCrossing.h"
 #include "NormalInShell.h"
 #include "SketchErrors.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -77,6 +80,17 @@ VyrGeodesicContinuation GoOn(const VyrUnfoldedPass& pass) {
   next.Shift(pass.beside);
   next.entry = pass.entry;
   return next;
+}
+
+// None where the place is not close to the corner.
+std::optional<VyrGeodesicContinuation> PassCorner(VyrSoftwareConfiguration* configuration, VyrShell* shell,
+                                                  VyrVertex* corner, const VyrUnfoldedWay& way) {
+  constexpr double kBeside = 10;  // in resolutions
+  const double resolution = shell->GetFactory()->GetResolution();
+  if (corner->GetMathPoint().DistanceTo(way.face->GetSurface()->EvalPoint(way.place)) > kBeside * resolution) return {};
+  VyrTopData data(configuration);
+  const auto pass = VyrUnfoldPast(corner, shell, way, kLeastPiece * resolution, &data);
+  return pass ? std::optional(GoOn(*pass)) : std::nullopt;
 }
 
 // A piece that ends close before a border, or beside a vertex, counts as ending there. As far as it is off, the line is
@@ -230,6 +244,22 @@ bool GetAdjFace(VyrBody* body, VyrFace* face, VyrEdge* edge, VyrFace*& otherFace
   return otherFace;
 }
 
+Continuations TopoGeodesicPassCorners(VyrSoftwareConfiguration* configuration, VyrShell* shell, VyrFace* face,
+                                      const VyrSurParam& place, const VyrMathVector& direction) {
+  Continuations found;
+  const double resolution = shell->GetFactory()->GetResolution();
+  const auto hasGap = [&](const VyrVertex* corner) {
+    return std::ranges::any_of(VyrCellsOf<VyrEdge>(face), [&](const VyrEdge* border) {
+      return corner->IsBounding(border) && border->GetCurve()->GetGap() > resolution;
+    });
+  };
+  for (VyrVertex* const corner : VyrCellsOf<VyrVertex>(face)) {
+    const auto pass = PassCorner(configuration, shell, corner, {face, place, direction});
+    if (pass && !hasGap(corner)) found.push_back(*pass);
+  }
+  return found;
+}
+
 Continuations TopoGeodesicChangeFace(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* body,
                                      VyrShell* shell, VyrFace* currentFace, VyrEdge* piece, VyrCell* boundaryCell,
                                      bool stopAtGap, bool plainMode, double* crossedGap) {
@@ -260,12 +290,9 @@ Continuations TopoGeodesicChangeFace(VyrGeoFactory* factory, VyrSoftwareConfigur
     if (gap > resolution) return {GoOn(VyrUnfoldOverEdge(arriving, next, edge, end))};
     const VyrGeodesicContinuation onNext = GoOn(VyrUnfoldPastEdge(arriving, next, edge, end, resolution));
     // Beside a corner the next face may have no room for an edge.
-    constexpr double kBeside = 10;
     for (VyrVertex* const corner : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-      if (!shell || corner->GetMathPoint().DistanceTo(end->GetMathPoint()) > kBeside * resolution) continue;
-      VyrTopData data(configuration);
-      const auto pass = VyrUnfoldPast(corner, shell, arriving, kLeastPiece * resolution, &data);
-      if (pass && pass->way.face != next) return {GoOn(*pass), onNext};
+      const auto pass = shell ? PassCorner(configuration, shell, corner, arriving) : std::nullopt;
+      if (pass && pass->face != next) return {*pass, onNext};
     }
     return {onNext};
   }

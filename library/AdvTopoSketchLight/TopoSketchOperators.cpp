@@ -12,6 +12,7 @@
 #include "VyrDynMassProperties1DOnEdgeKro.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrEdgeOperator.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -171,9 +172,35 @@ private:
     } catch (const VyrError& thrown) {
       error = thrown.Clone();
     }
-    if (stretch.edges.Size() == 0 && face && input_.supportShell) stretch = TraceBeside(way, face, length);
+    const auto isLost = [&] { return stretch.edges.Size() == 0 && face; };
+    if (input_.supportShell) {
+      // It begins where it was asked to, if there is room for it.
+      if (isLost()) stretch = TracePastCorner(way, face, length, resolution_);
+      if (isLost()) stretch = TraceBeside(way, face, length);
+      if (isLost()) stretch = TracePastCorner(way, face, length, length);
+    }
+    if (isLost()) stretch = TraceFromBorder(way, face, length);
     if (stretch.edges.Size() == 0 && error) error->Raise();
     return stretch;
+  }
+
+  // Over the faces around a corner that have no room for it, to one that it comes onto after at most a length.
+  Stretch TracePastCorner(const VyrGeodesicContinuation& way, VyrFace*& face, double length, double most) {
+    for (VyrGeodesicContinuation& next :
+         TopoGeodesicPassCorners(configuration_, input_.supportShell, face, way.parameter, way.direction)) {
+      next.Enter();
+      if (next.consumedLength > most || length - next.consumedLength <= resolution_) continue;
+      try {
+        Stretch stretch = TraceOn(next.face, next.parameter, next.direction, length - next.consumedLength);
+        if (stretch.edges.Size() == 0) continue;
+        stretch.leapt += next.consumedLength;
+        face = next.face;
+        return stretch;
+      } catch (const VyrError&) {
+        // the line does not lead onto this face
+      }
+    }
+    return {};
   }
 
   Stretch TraceBeside(const VyrGeodesicContinuation& way, VyrFace*& face, double length) {
@@ -192,7 +219,8 @@ private:
       try {
         const VyrMathVector next = EvalNormalInShell(input_.supportShell, beside[i], *places.list[i]);
         Stretch stretch = TraceOn(beside[i], *places.list[i], GoOverFold(direction, normal, next), length - leaps[i]);
-        if (stretch.edges.Size() == 0) continue;
+        // It may have been led back to its border, and end before the place.
+        if (stretch.edges.Size() == 0 || stretch.GetLength() + leaps[i] <= resolution_) continue;
         stretch.leapt += leaps[i];
         face = beside[i];
         return stretch;
@@ -201,6 +229,24 @@ private:
       }
     }
     return TraceOverCorner(way, face, length);
+  }
+
+  // Beyond its border, but closer than the resolution, the line may run on beside the face and come onto it late.
+  Stretch TraceFromBorder(const VyrGeodesicContinuation& way, VyrFace* face, double length) {
+    const VyrMathPoint start = face->GetSurface()->EvalPoint(way.parameter);
+    for (const VyrEdge* const border : VyrCellsOf<VyrEdge>(face)) {
+      const VyrPCurve* const pcurve = border->GetPCurve(face);
+      if (!pcurve || border->GetCurve()->GetGap() > resolution_) continue;
+      const VyrCrvParam foot = border->GetCurve()->ConvertParam(VyrFindFootOn(*border, start), pcurve);
+      if (pcurve->EvalPoint(foot).DistanceTo(start) > resolution_) continue;
+      try {
+        const Stretch stretch = TraceOn(face, pcurve->EvalSurParam(foot), way.direction, length);
+        if (stretch.edges.Size() > 0) return stretch;
+      } catch (const VyrError&) {
+        // it does not lead onto the face
+      }
+    }
+    return {};
   }
 
   // Onto a face that shares only the vertex with the given one.

@@ -190,7 +190,8 @@ public:
     return FindFaceBehind(edge, face_, body_);
   }
 
-  // A line that starts beside the border, within the tolerance, comes over it where it meets it. Answers the way there.
+  // A line that starts beside the border, within the tolerance, comes over it where it meets it, or at the end of the
+  // edge. Answers the way there.
   double GoToBorder(const VyrMathVector& direction) {
     constexpr double kFlat = 0.01;
     VyrMathVector normal;
@@ -203,7 +204,7 @@ public:
     const VyrCrvLimits limits = curve_->ConvertLimits(edge_->GetLimits(), on_);
     at_.SetParam(std::clamp(at_.GetParam() + (line - way) * along / along.SquareNorm(), limits.GetLow().GetParam(),
                             limits.GetHigh().GetParam()));
-    return ahead * (way * across) < 0 ? -line.Norm() : line.Norm();
+    return (on_->EvalPoint(at_) - point_) * direction / direction.Norm();
   }
 
   // The place on the face that was found. False when the edge has no p-curve there.

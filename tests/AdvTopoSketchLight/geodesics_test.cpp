@@ -9,6 +9,7 @@
 #include "TrimFactories.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
+#include "VyrFaceLocator.h"
 #include "VyrHybTrim.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalItem.h"
@@ -33,9 +34,9 @@ protected:
     VyrMathPoint end;
   };
 
-  // From a place on the given face, or on the one there. Without a line the length is 0.
-  Line Trace(VyrBody* shell, const VyrMathPoint& from, VyrMathVector direction, double length,
-             VyrFace* face = nullptr) {
+  // From a place on the given face, or on the one there, or beside it. Without a line the length is 0.
+  Line Trace(VyrBody* shell, const VyrMathPoint& from, VyrMathVector direction, double length, VyrFace* face = nullptr,
+             double beside = 1e-3) {
     if (!face) face = FaceAt(shell, from);
     VyrSurParam place;
     EXPECT_NE(face->GetSurface()->GetParam(from, place), 0);
@@ -47,7 +48,7 @@ protected:
     if (!result) return {0, from};
     EXPECT_EQ(FindFaults(Keep(result)), "");
     const auto* const wire = static_cast<VyrWire*>(result->GetDomain(1));
-    EXPECT_LT(wire->GetVertex(0)->GetMathPoint().DistanceTo(from), 1e-3);
+    EXPECT_LT(wire->GetVertex(0)->GetMathPoint().DistanceTo(from), beside);
     return {MeasureLength(result), wire->GetVertex(wire->GetNbCells())->GetMathPoint()};
   }
 
@@ -259,20 +260,36 @@ TEST_F(PointDirGeodesics, PassTheCornerOfTriangles) {
       sheets.Append(Keep(patches.MakeShell()));
     }
     VyrBody* const shell = Keep(JoinSheets(sheets, 0.005));
-    for (const double aside : {0.0006, 0.0009, 0.0015, 0.004}) {
+    for (const double aside : {0.000001, 0.0006, 0.0009, 0.0015, 0.004}) {
       for (int i = 0; i < 30; ++i) {
         const double angle = 0.1 + Vyr2PI * i / 30;
         SCOPED_TRACE(testing::Message() << slip << " off, " << aside << " aside, at an angle of " << angle);
         const VyrMathVector way(std::cos(angle), std::sin(angle), 0);
         const VyrMathPoint middle(-aside * way.GetY(), aside * way.GetX(), 0);
-        VyrBody* const start = Keep(MakePointBody(*factory_, middle - way * kReach));
-        const VyrPlaceOnFace place =
-            VyrSearchPlacesOnFaces(factory_, &data_, CellsOf<VyrFace>(shell), CellsOf<VyrVertex>(start)[1]).front();
-        const Line line = Trace(shell, middle - way * kReach, way, 2 * kReach, place.face);
-        EXPECT_LT(line.end.DistanceTo(middle + way * kReach), 0.0015);
+        // From afar, and from right beside the corner, where the first faces have no room for it.
+        for (const double before : {kReach, 0.0005}) {
+          const VyrMathPoint from = middle - way * before;
+          VyrBody* const start = Keep(MakePointBody(*factory_, from));
+          const std::vector<VyrPlaceOnFace> places =
+              VyrSearchPlacesOnFaces(factory_, &data_, CellsOf<VyrFace>(shell), CellsOf<VyrVertex>(start)[1]);
+          const auto own = std::ranges::find_if(places, [](const VyrPlaceOnFace& place) {
+            return VyrLocateInFace(place.face, place.at, 0).position < 0;
+          });
+          if (own == places.end()) continue;
+          const Line line = Trace(shell, from, way, before + kReach, own->face, before < kReach ? 0.004 : 1e-3);
+          EXPECT_LT(line.end.DistanceTo(middle + way * kReach), 0.0015);
+        }
       }
     }
   }
+}
+
+TEST_F(PointDirGeodesics, ComeOntoTheFaceBesideWhichTheyStart) {
+  VyrBody* const shell = Keep(MakeGridShell(*factory_, 2));
+  // A hair beyond the edge, and back over it only after a while.
+  const VyrMathPoint from(10.0007, 2, 0), to = from + VyrMathVector(-0.0003 * 15, 15, 0);
+  const Line line = Trace(shell, from, to - from, from.DistanceTo(to), FaceAt(shell, {5, 5, 0}));
+  EXPECT_LT(line.end.DistanceTo(to), 0.001);
 }
 
 TEST_F(PointDirGeodesics, AreTracedAgainAfterAChangeAndReportTheirEnds) {

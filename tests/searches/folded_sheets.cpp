@@ -1,5 +1,7 @@
 // Shells of triangles and rectangles, flat or folded, with lines that pass a corner or run along an edge by a hair's
-// breadth: projected, laid down and offset, or as walls that part the shell. All unrolls, so that each answer is known.
+// breadth: projected, laid down and offset, geodesics, or walls that part the shell. All unrolls, so that each answer
+// is known. MODE=0 to 7 takes one of these for all seeds: walls, projections, parts on both sides of them, their
+// parallels, wires laid down, geodesics by direction and between points, parallels over folds.
 #include <cmath>
 
 #include "BodyMeasures.h"
@@ -10,17 +12,25 @@
 #include "SplitFactories.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrDistanceTool.h"
+#include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybProject.h"
 #include "VyrHybSplit.h"
 #include "VyrInterpolatedLaw.h"
+#include "VyrLayDownOperator.h"
 #include "VyrMathDirection.h"
 #include "VyrPlane.h"
+#include "VyrSearchPointOnFaces.h"
+#include "VyrSketchGeodesic.h"
 #include "VyrTopData.h"
 #include "VyrTopGeodesicDistanceTool.h"
+#include "VyrTopGeodesicPtPt.h"
 #include "VyrTopParallel.h"
+#include "VyrVertex.h"
+#include "VyrWire.h"
 
 namespace {
 constexpr int kRows = 3;
@@ -53,12 +63,17 @@ public:
     // Through the shell's middle columns, in plan and on its unrolled surface.
     const std::size_t column = 1 + dice_.Below(static_cast<int>(folds_.size()) - 2);
     const int row = 1 + dice_.Below(kRows - 1);
-    const double hair = dice_.Between(-0.005, 0.005), turn = dice_.Chance(0.5) ? hair / 10 : dice_.Between(-1.5, 1.5);
-    const double x = folds_[column].GetX() + hair, y = kWidth * row / kRows;
+    const double hair = dice_.Between(-0.005, 0.005), y = kWidth * row / kRows;
+    const bool isOverFolds = kind > 3;
+    const double x = (isOverFolds ? lengths_[column] : folds_[column].GetX()) + hair,
+                 end = isOverFolds ? lengths_.back() : folds_.back().GetX();
+    const double steepest = (std::min(x, end - x) - 4) / std::max(y, kWidth - y);
+    const double turn = std::atan(dice_.Chance(0.5) ? hair / 10 : dice_.Between(-steepest, steepest));
+    if (steepest < 0) return "";
+    if (isOverFolds) return CheckOverFolds(kind, x, y, turn);
     // Along y with a slope, at its ends beyond the border.
     const auto place = [&](double at, double z) { return VyrMathPoint(x + (at - y) * std::tan(turn), at, z); };
     const double low = place(0, 0).GetX(), high = place(kWidth, 0).GetX();
-    if (std::min(low, high) < 4 || std::max(low, high) > folds_.back().GetX() - 4) return "";
     if (kind == 0) return CheckWalls(place);
     const double way = MeasureWay(low, high);
     VyrBody* const wire = MakePolyline(*factory_, {place(-3, 80), place(kWidth + 3, 80)});
@@ -70,13 +85,7 @@ public:
     if (kind == 2) return CheckSides("parted along the wire", image);
     // Beside a fold a straight line in plan is a bent one.
     if (lengths_.back() > folds_.back().GetX() + 1e-6) return "";
-    const double places[] = {0, 1}, distances[] = {3, 3};
-    const std::unique_ptr<VyrDistanceTool> tool(
-        VyrCreateTopGeodesicDistanceTool(factory_, &data_, 1, factory_->CreateInterpolatedLaw(2, places, distances)));
-    const std::unique_ptr<VyrTopParallel> parallel(VyrCreateTopParallel(factory_, &data_, image, shell_, tool.get()));
-    parallel->Run();
-    // It ends beside the end of the wire, or at the border.
-    return CheckWire("parallel", parallel->GetResult(), way - 3 * std::abs(std::tan(turn)));
+    return CheckParallel(image, 1, way, turn);
   }
 
 private:
@@ -113,6 +122,73 @@ private:
            std::to_string(length);
   }
 
+  std::string CheckParallel(VyrBody* wire, int side, double way, double turn) {
+    const double places[] = {0, 1}, distances[] = {3, 3};
+    const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopGeodesicDistanceTool(
+        factory_, &data_, side, factory_->CreateInterpolatedLaw(2, places, distances)));
+    const std::unique_ptr<VyrTopParallel> parallel(VyrCreateTopParallel(factory_, &data_, wire, shell_, tool.get()));
+    parallel->Run();
+    // It ends beside the end of the wire, or at the border.
+    return CheckWire("parallel", parallel->GetResult(), way - 3 * std::abs(std::tan(turn)));
+  }
+
+  // Of a place on the unrolled shell.
+  VyrMathPoint Roll(double x, double y) const {
+    std::size_t i = 1;
+    while (i + 1 < lengths_.size() && x > lengths_[i]) ++i;
+    const VyrMathVector along = (folds_[i] - folds_[i - 1]) / (lengths_[i] - lengths_[i - 1]);
+    return folds_[i - 1] + along * (x - lengths_[i - 1]) + VyrMathVector(0, y, 0);
+  }
+
+  // With a line that is straight on the unrolled shell, through a place beside one of its corners.
+  std::string CheckOverFolds(int kind, double x, double y, double turn) {
+    const auto place = [&](double at) { return x + (at - y) * std::tan(turn); };
+    const bool isWhole = kind == 4 || kind == 7;
+    double low = isWhole ? 0 : dice_.Between(0.5, y - 0.5), high = isWhole ? kWidth : dice_.Between(y + 0.5, kWidth);
+    const double way = std::hypot(place(high) - place(low), high - low);
+    if (dice_.Chance(0.5)) std::swap(low, high);
+    const VyrMathPoint start = Roll(place(low), low), end = Roll(place(high), high);
+    if (kind == 5)
+      return CheckDirection(start, end,
+                            Roll(place(low) + (place(high) - place(low)) / 1e4, low + (high - low) / 1e4) - start, way);
+    if (kind == 6) {
+      const std::unique_ptr<VyrTopGeodesicPtPt> line(VyrCreateTopGeodesicPtPt(
+          factory_, &data_, MakePointBody(*factory_, start), MakePointBody(*factory_, end), shell_));
+      line->Run();
+      return CheckWire("between points", line->GetResult(), way);
+    }
+    std::vector<VyrMathPoint> corners{start, end};
+    for (std::size_t i = 1; i + 1 < lengths_.size(); ++i) {
+      const double at = (lengths_[i] - place(low)) / (place(high) - place(low));
+      if (at > 0 && at < 1) corners.insert(corners.end() - 1, Roll(lengths_[i], low + at * (high - low)));
+    }
+    std::sort(corners.begin(), corners.end(),
+              [&](const VyrMathPoint& a, const VyrMathPoint& b) { return (b.GetY() - a.GetY()) * (high - low) > 0; });
+    VyrLayDownOperator* const lay = VyrCreateTopLayDown(factory_, &data_, MakePolyline(*factory_, corners), shell_);
+    lay->Run();
+    VyrBody* const wire = lay->GetResult();
+    if (const std::string fault = CheckWire("laid down", wire, way); !fault.empty() || kind == 4) return fault;
+    return CheckParallel(wire, dice_.Chance(0.5) ? 1 : -1, way, turn);
+  }
+
+  std::string CheckDirection(const VyrMathPoint& start, const VyrMathPoint& end, VyrMathVector along, double way) {
+    // Both faces beside a fold carry the start; the direction belongs to one.
+    const std::vector<VyrPlaceOnFace> places = VyrSearchPlacesOnFaces(
+        factory_, &data_, VyrCellsOf<VyrFace>(shell_), VyrCellsOf<VyrVertex>(MakePointBody(*factory_, start))[1]);
+    const VyrPlaceOnFace from = *std::ranges::min_element(places, {}, [&](const VyrPlaceOnFace& place) {
+      return place.face->GetSurface()->EvalPoint(place.at).DistanceTo(start);
+    });
+    VyrSurParam place = from.at;
+    VyrSketchGeodesic* const line =
+        VyrCreateGeodesicPointDir(factory_, &data_, shell_, from.face, &place, &along, way, VyrSkillBasic);
+    VyrBody* wire = nullptr;
+    line->GetResult(wire);
+    if (const std::string fault = CheckWire("by direction", wire, way); !fault.empty()) return fault;
+    const auto* const found = static_cast<VyrWire*>(wire->GetDomain(1));
+    const double off = found->GetVertex(found->GetNbCells())->GetMathPoint().DistanceTo(end);
+    return off < kRoom ? "" : "by direction: ends " + std::to_string(off) + " off";
+  }
+
   std::string CheckWalls(const std::function<VyrMathPoint(double, double)>& place) {
     // One wall, or two that meet above a corner.
     const double fold = dice_.Chance(0.5) ? kWidth / kRows : kWidth / 2, aside = dice_.Chance(0.5) ? 0 : 3;
@@ -146,5 +222,6 @@ private:
 }  // namespace
 
 int main(int argc, char** argv) {
-  return SearchSeeds(argc, argv, [](int seed) { return Sheet(seed).Check(seed % 4); });
+  return SearchSeeds(argc, argv,
+                     [](int seed) { return Sheet(seed).Check(static_cast<int>(GetSetting("MODE", seed % 8))); });
 }
