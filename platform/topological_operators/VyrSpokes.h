@@ -38,8 +38,8 @@ private:
   // Gives each spoke the normal of its own side when the vertex stands on a crease. Answers the way of the crease, or a
   // vector without length.
   VyrMathVector FindCrease(std::vector<VyrMathVector>& normals) const;
-  // Place of a spoke at a distance from the vertex.
-  VyrMathPoint EvalAtDistance(const Spoke& spoke, double distance) const;
+  // Place of a spoke at a distance from the vertex, by so much off.
+  VyrMathPoint EvalAtDistance(const Spoke& spoke, double distance, double room) const;
   // Whether b leaves the common direction to the left of a.
   bool CurvesLeft(const Spoke& a, const Spoke& b, const VyrMathVector& normal) const;
 

@@ -666,7 +666,9 @@ TEST_F(GrazingTrims, CutBesideACornerWithoutRoom) {
       {"where an edge comes out of a rod", Cylinder(AxisAt({0, 0, -10}, kX, kY), 20, 30),
        Wedge({20, 0, 5}, {-5, 0, -5}, {-5, 0, 5}, {0, 8, 0}), 1, makeBlock({0, 0.15, -20}, 30, 3, 40)},
       {"across a wall that a hole touches", makeBlock({0, 0, -10}, 20, 20, 30),
-       Cylinder(AxisAt({-1, 5, 5}, kY, kZ), 5, 22), -1, Wedge({-5, -1, 0.05}, {0, 0, 10}, {10, 0, 0}, {0, 3, 0})}};
+       Cylinder(AxisAt({-1, 5, 5}, kY, kZ), 5, 22), -1, Wedge({-5, -1, 0.05}, {0, 0, 10}, {10, 0, 0}, {0, 3, 0})},
+      {"between a bore and a pin that hardly has room in it", makeBlock({-20, -20, -10}, 40, 40, 10),
+       Cylinder(AxisAt({0, 0, -7}, kX, kY), 6, 12), -1, Cylinder(AxisAt({0.004, 0, -8}, kX, kY), 5.996, 9)}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody* const body = Trim(Keep(it.body(*factory_)), Keep(it.other(*factory_)), 1, it.side);

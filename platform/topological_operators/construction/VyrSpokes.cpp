@@ -15,6 +15,8 @@ namespace {
 // Directions that differ by less are told apart by the way the edges go on: where edges touch, their vertex may stand a
 // little off the place.
 constexpr double kSameDirection = 0.05;
+// Of a distance, where only the direction counts.
+constexpr double kRoomForDirection = 1e-3;
 // Normals beside a vertex that differ by more are those of two sides.
 constexpr double kCrease = 0.01;
 }  // namespace
@@ -46,8 +48,8 @@ int VyrSpokes::Add(Spoke spoke) {
   const VyrMathPoint at = spoke.EvalPoint(0);
   spoke.length = std::max((spoke.EvalPoint(0.5) - at).Norm(), (spoke.EvalPoint(1) - at).Norm());
   // What lies within the resolution of the vertex has no direction: an edge may turn there, as beside a pole.
-  spoke.direction =
-      EvalAtDistance(spoke, std::min(10 * surface_->GetTolerance().GetResolution(), spoke.length / 2)) - at;
+  const double clear = std::min(10 * surface_->GetTolerance().GetResolution(), spoke.length / 2);
+  spoke.direction = EvalAtDistance(spoke, clear, kRoomForDirection * clear) - at;
   spoke.direction.Normalize();
   spoke.origin = at;
   spokes_.push_back(spoke);
@@ -100,7 +102,8 @@ std::vector<VyrMathVector> VyrSpokes::FindDirections() const {
   const bool isJoined = spread > 2 * surface_->GetTolerance().GetResolution();
   std::vector<VyrMathVector> directions;
   for (const Spoke& spoke : spokes_) {
-    directions.push_back(isJoined ? EvalAtDistance(spoke, spread) - VyrMathO - middle : spoke.direction);
+    directions.push_back(isJoined ? EvalAtDistance(spoke, spread, kRoomForDirection * spread) - VyrMathO - middle
+                                  : spoke.direction);
     directions.back().Normalize();
   }
   return directions;
@@ -143,7 +146,7 @@ std::vector<int> VyrSpokes::Sort(bool byCurvature) const {
   return order;
 }
 
-VyrMathPoint VyrSpokes::EvalAtDistance(const Spoke& spoke, double distance) const {
+VyrMathPoint VyrSpokes::EvalAtDistance(const Spoke& spoke, double distance, double room) const {
   const VyrMathPoint origin = spoke.EvalPoint(0);
   if (spoke.curve && spoke.curve->IsStraight()) {
     const VyrMathVector way = spoke.EvalPoint(1) - origin;
@@ -157,7 +160,7 @@ VyrMathPoint VyrSpokes::EvalAtDistance(const Spoke& spoke, double distance) cons
     if (ratio <= near || ratio >= far) continue;
     (reachesIt(ratio) ? far : near) = ratio;
   }
-  while (far - near > 1e-3 * far) {
+  while ((far - near) * spoke.length > room) {
     const double ratio = 0.5 * (near + far);
     (reachesIt(ratio) ? far : near) = ratio;
   }
@@ -168,9 +171,12 @@ bool VyrSpokes::CurvesLeft(const Spoke& a, const Spoke& b, const VyrMathVector& 
   const double resolution = surface_->GetTolerance().GetResolution();
   // They may change sides unseen as long as they are within the resolution, and may meet again at their far ends.
   const double reach = std::min(a.length, b.length);
+  // Where both have turned, a place farther along one of them seems to lie aside.
+  const double room = 0.01 * resolution;
   double aside = 0;
   const auto isClearAt = [&](double distance) {
-    const double there = (EvalAtDistance(b, distance) - EvalAtDistance(a, distance)) * (normal ^ a.direction);
+    const VyrMathVector across = EvalAtDistance(b, distance, room) - EvalAtDistance(a, distance, room);
+    const double there = across * (normal ^ a.direction);
     if (std::abs(there) > std::abs(aside)) aside = there;
     return std::abs(aside) > resolution;
   };
