@@ -38,6 +38,9 @@ private:
   };
   Sample Measure(double at) const;
   void PutBetweenFaces(VyrCrvEvalLocal& local) const;
+  // From an end of a stretch on (sense 1) or back (-1), to where the edge leaves the resolution or ends. The search may
+  // have known a part of the surface only.
+  double FindEndOfStretch(double at, int sense) const;
   // Between two samples at which the member has opposite signs.
   Sample FindZero(Sample low, Sample high, double Sample::*value) const;
 

@@ -114,8 +114,28 @@ bool VyrEdgePassage::CrossesClearly(double at, const VyrSurParam& onSurface) con
   return sine * sine > 2 * curvature * kReserve * resolution_;
 }
 
+double VyrEdgePassage::FindEndOfStretch(double at, int sense) const {
+  constexpr int kHalvings = 20;
+  double far = ends_[sense > 0];
+  for (double step = std::abs(far - at) / (1 << kHalvings); at != far; step *= 2) {
+    const double next = sense * (far - at) > step ? at + sense * step : far;
+    if (Measure(next).distance > resolution_) {
+      far = next;
+      break;
+    }
+    at = next;
+  }
+  for (int i = 0; i < kHalvings && at != far && Measure(at).distance < kLeaving * resolution_; ++i) {
+    const double middle = 0.5 * (at + far);
+    (Measure(middle).distance > resolution_ ? far : at) = middle;
+  }
+  return at;
+}
+
 VyrEdgePassage::Way VyrEdgePassage::FindWay(double from, double to) const {
   if (!beside_.Size()) return kLies;
+  from = FindEndOfStretch(from, -1);
+  to = FindEndOfStretch(to, 1);
   // For each face how far from the edge it meets the surface, or nothing when it touches all along.
   std::vector<double> aside(beside_.Size(), -1.0);
   std::vector<double> heights;

@@ -1,0 +1,22 @@
+#include "BodyMeasures.h"
+#include "CutTest.h"
+#include "TestBodies.h"
+#include "TrimFactories.h"
+
+namespace {
+
+// Round parts that fit into each other or stand on each other, a few resolutions beside their place.
+using RoundFits = CutTest;
+
+}  // namespace
+
+// The rim of one comes to the wall of the other beside a line between two faces.
+TEST_F(RoundFits, UniteStackedDiscs) {
+  const struct { double turn, aside, larger; } cases[] = {{0.98, 0.00482, 0.00429}};
+  VyrBody* const low = Keep(Cylinder(AxisAt({0, 0, 0}, kY, -kX), 6, 2)(*factory_));
+  for (const auto& [turn, aside, larger] : cases) {
+    const VyrMathPoint foot(aside * std::cos(turn), aside * std::sin(turn), 1.996);
+    VyrBody* const high = Keep(Cylinder(AxisAt(foot, kY, -kX), 6 + larger, 1)(*factory_));
+    EXPECT_NEAR(MeasureVolume(Trim(low, high, 1, 1)), kPi * (36 * 1.996 + (6 + larger) * (6 + larger)), 0.01) << turn;
+  }
+}
