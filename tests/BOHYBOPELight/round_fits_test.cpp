@@ -20,3 +20,12 @@ TEST_F(RoundFits, UniteStackedDiscs) {
     EXPECT_NEAR(MeasureVolume(Trim(low, high, 1, 1)), kPi * (36 * 1.996 + (6 + larger) * (6 + larger)), 0.01) << turn;
   }
 }
+
+// Both cross at so flat an angle that they part a hair's breadth beside the rim of the cup.
+TEST_F(RoundFits, PutABallBackIntoItsCup) {
+  VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {-20, -20, -10}, 40, 40, 10)));
+  VyrBody* const cup = Trim(plate, Keep(Sphere({0, 0, -0.996}, 3)(*factory_)), 1, -1);
+  VyrBody* const ball = Keep(Sphere({0.00401, 0.0056, -0.98243}, 2.99969)(*factory_));
+  const double high = 2.004, cap = kPi * high * high * (9 - high) / 3;
+  EXPECT_NEAR(MeasureVolume(Trim(cup, ball, 1, 1)), 16000 + cap, 0.3);
+}

@@ -42,6 +42,21 @@ VyrTraceNode MakeNode(const VyrContactPiece& piece, double at, int sense) {
   return node;
 }
 
+// Of a piece that gives way as a whole. One that is short beside the way to its new end may lead elsewhere: then it
+// begins straight to there.
+VyrTraceNode MakeStart(const VyrContactPiece& piece, double at, int sense, const VyrMathPoint& target) {
+  constexpr double kShort = 0.25;
+  VyrTraceNode node = MakeNode(piece, at, sense);
+  VyrMathVector chord = target - node.point;
+  if (piece.GetLength() > kShort * chord.Normalize()) return node;
+  node.tangent = chord;
+  for (const int k : {0, 1}) {
+    const VyrSurface& surface = *piece.pcurves[k]->GetSurface();
+    Lay(surface, {node.x[2 * k], node.x[2 * k + 1], &surface}, 2 * k, node);
+  }
+  return node;
+}
+
 VyrTraceNode MakeEnd(const VyrContactPiece& piece, const VyrMathPoint& target, const VyrTraceNode& before) {
   VyrTraceNode node;
   node.point = target;
@@ -171,7 +186,7 @@ std::optional<VyrContactPiece> VyrDetours::FindBetweenFaces(const Piece& piece, 
   const int sense = end == 0 ? -1 : 1;
   std::vector<VyrTraceNode> nodes;
   if (far == start) {
-    nodes.push_back(MakeNode(piece, start, sense));
+    nodes.push_back(MakeStart(piece, start, sense, target));
   } else {
     nodes = Follow(piece, start, far, resolution_ / 20);
   }
