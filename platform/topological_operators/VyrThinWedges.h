@@ -46,6 +46,8 @@ private:
   int FollowEdges(int from, const VyrMathPoint& target) const;
   // None where something that ends at the crossing can't be led to the edge.
   std::optional<Closing> FindClosing(int crossing, const Piece& edge) const;
+  // Whether just one piece would be left at a node.
+  bool BreaksOffAt(int node, const Closing& closing) const;
 
   // Where an edge that lies all but along the other operand parts from it, a hair's breadth decides how far from their
   // corner: what ends there leads to the corner.

@@ -12,7 +12,7 @@ using RoundFits = CutTest;
 
 // The rim of one comes to the wall of the other beside a line between two faces.
 TEST_F(RoundFits, UniteStackedDiscs) {
-  const struct { double turn, aside, larger; } cases[] = {{0.98, 0.00482, 0.00429}};
+  const struct { double turn, aside, larger; } cases[] = {{0.98, 0.00482, 0.00429}, {2.2, 0.005, 0.004}};
   VyrBody* const low = Keep(Cylinder(AxisAt({0, 0, 0}, kY, -kX), 6, 2)(*factory_));
   for (const auto& [turn, aside, larger] : cases) {
     const VyrMathPoint foot(aside * std::cos(turn), aside * std::sin(turn), 1.996);

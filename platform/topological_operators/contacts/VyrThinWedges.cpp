@@ -326,8 +326,19 @@ std::optional<VyrThinWedges::Closing> VyrThinWedges::FindClosing(int number, con
         closing.detours.push_back(*detour);
       }
     }
+    if (!nodes_.Covers(to, nodes_[node].point) && BreaksOffAt(node, closing)) return std::nullopt;
   }
   return closing;
+}
+
+bool VyrThinWedges::BreaksOffAt(int node, const Closing& closing) const {
+  int left = 0;
+  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
+    const bool isLed =
+        std::ranges::count(closing.dropped, i) || std::ranges::count(closing.detours, i, &VyrDetours::Detour::piece);
+    if (!pieces_[i].isDropped && !isLed) left += static_cast<int>(std::ranges::count(pieces_[i].nodes, node));
+  }
+  return left == 1;
 }
 
 int VyrThinWedges::FollowEdges(int from, const VyrMathPoint& target) const {
