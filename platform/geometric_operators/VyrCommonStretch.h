@@ -16,8 +16,10 @@ public:
   bool IsPoint() const { return isPoint_; }
   // The closest pair on it.
   VyrGeoPlace GetClosest() const;
+  // That one, and where both cross once more without having left the tolerance.
+  std::vector<VyrGeoPlace> FindPlaces() const;
   // The closest place between the pairs beside that one, for a seed that was only near it.
-  VyrGeoPlace FindClosest() const;
+  VyrGeoPlace FindClosest() const { return FindClosest(closest_); }
   // Both ends, moved onto the ends of the inputs where these are near.
   VyrGeoStretch GetStretch() const;
 
@@ -32,6 +34,7 @@ private:
   };
 
   bool TakeCrossing(const VyrGeoPlace& seed);
+  VyrGeoPlace FindClosest(const VyrGeoPlace& pair) const;
   void Foresee(double t, const VyrGeoPlace& from, double* b) const;
   VyrGeoPlace Follow(double t, const VyrGeoPlace& from, bool& beyond) const;
   double GetStep(const VyrGeoPlace& from) const;

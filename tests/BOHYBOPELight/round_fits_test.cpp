@@ -10,14 +10,18 @@ using RoundFits = CutTest;
 
 }  // namespace
 
-// The rim of one comes to the wall of the other beside a line between two faces.
+// The rim of one comes to the wall of the other beside a line between two faces, or leaves the other rim by no more
+// than the resolution between two crossings.
 TEST_F(RoundFits, UniteStackedDiscs) {
-  const struct { double turn, aside, larger; } cases[] = {{0.98, 0.00482, 0.00429}, {2.2, 0.005, 0.004}};
+  const struct {
+    double level, turn, aside, larger;
+  } cases[] = {{1.996, 0.98, 0.00482, 0.00429}, {1.996, 2.2, 0.005, 0.004}, {2, 2.9, 0.003, 0.002}};
   VyrBody* const low = Keep(Cylinder(AxisAt({0, 0, 0}, kY, -kX), 6, 2)(*factory_));
-  for (const auto& [turn, aside, larger] : cases) {
-    const VyrMathPoint foot(aside * std::cos(turn), aside * std::sin(turn), 1.996);
-    VyrBody* const high = Keep(Cylinder(AxisAt(foot, kY, -kX), 6 + larger, 1)(*factory_));
-    EXPECT_NEAR(MeasureVolume(Trim(low, high, 1, 1)), kPi * (36 * 1.996 + (6 + larger) * (6 + larger)), 0.01) << turn;
+  for (const auto& [level, turn, aside, larger] : cases) {
+    const VyrMathPoint foot(aside * std::cos(turn), aside * std::sin(turn), level);
+    const double radius = 6 + larger;
+    VyrBody* const high = Keep(Cylinder(AxisAt(foot, kY, -kX), radius, 1)(*factory_));
+    EXPECT_NEAR(MeasureVolume(Trim(low, high, 1, 1)), kPi * (36 * level + radius * radius), 0.01) << turn;
   }
 }
 

@@ -22,7 +22,7 @@ public:
     }
     for (const VyrCommonStretch& common : known_) {
       if (common.IsPoint()) {
-        places.push_back(common.GetClosest());
+        std::ranges::copy(common.FindPlaces(), std::back_inserter(places));
       } else {
         stretches.push_back(common.GetStretch());
       }

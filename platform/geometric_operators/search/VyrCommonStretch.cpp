@@ -10,6 +10,8 @@ namespace {
 
 // How many steps the whole curve takes at least.
 constexpr int kLeastSteps = 16;
+// Pairs of one that needs no way along it.
+constexpr std::size_t kClearCrossing = 3;
 
 // Whether a curve grazes the end of a surface, beside which it is: it neither comes from inside nor goes away there.
 bool RunsAlongEnd(const VyrGeoView& curve, const VyrGeoView& surface, const VyrGeoPlace& place) {
@@ -361,18 +363,50 @@ VyrGeoPlace VyrCommonStretch::GetClosest() const {
   return place;
 }
 
-VyrGeoPlace VyrCommonStretch::FindClosest() const {
+std::vector<VyrGeoPlace> VyrCommonStretch::FindPlaces() const {
+  constexpr double kCrossing = 0.01, kApart = 0.125;  // of the tolerance: at a crossing, and between two
+  // What dips into a surface by less than the tolerance only touches it.
+  const bool isTouch = closest_.distance > kCrossing * tolerance_ || other_.GetDimension() != 1;
+  if (isTouch || pairs_.size() == kClearCrossing) return {GetClosest()};
+  std::vector<VyrGeoPlace> places;
+  const auto add = [&](VyrGeoPlace place) {
+    Unwind(place, nullptr);
+    places.push_back(place);
+  };
+  // At a flat angle a place near the crossing is as close as that.
+  add(FindClosest());
+  const auto addOnWay = [&](auto from, auto to) {
+    double farthest = 0;  // since the last crossing
+    for (auto pair = from; pair != to && pair + 1 != to; ++pair) {
+      farthest = std::max(farthest, pair->distance);
+      if (farthest < kApart * tolerance_ || pair == from || pair->distance > (pair - 1)->distance ||
+          pair->distance > (pair + 1)->distance) {
+        continue;
+      }
+      const VyrGeoPlace place = FindClosest(*pair);
+      if (place.distance > kCrossing * tolerance_) continue;
+      add(place);
+      farthest = 0;
+    }
+  };
+  const auto closest = std::ranges::lower_bound(pairs_, closest_.a[0], {}, [](const auto& pair) { return pair.a[0]; });
+  addOnWay(closest, pairs_.end());
+  addOnWay(std::make_reverse_iterator(closest), pairs_.rend());
+  return places;
+}
+
+VyrGeoPlace VyrCommonStretch::FindClosest(const VyrGeoPlace& pair) const {
   constexpr double kGolden = 0.6180339887498949;
-  const auto beside = [this](auto from, auto to) {
-    const auto found = std::find_if(from, to, [this](const VyrGeoPlace& pair) { return pair.a[0] != closest_.a[0]; });
-    return found == to ? closest_.a[0] : found->a[0];
+  const auto beside = [&](auto from, auto to) {
+    const auto found = std::find_if(from, to, [&](const VyrGeoPlace& other) { return other.a[0] != pair.a[0]; });
+    return found == to ? pair.a[0] : found->a[0];
   };
   const auto at = std::partition_point(pairs_.begin(), pairs_.end(),
-                                       [this](const VyrGeoPlace& pair) { return pair.a[0] < closest_.a[0]; });
+                                       [&](const VyrGeoPlace& other) { return other.a[0] < pair.a[0]; });
   double low = beside(std::make_reverse_iterator(at), pairs_.rend()), high = beside(at, pairs_.end());
   bool beyond = false;
-  const auto follow = [&](double ratio) { return Follow(std::lerp(low, high, ratio), closest_, beyond); };
-  VyrGeoPlace first = follow(1 - kGolden), second = follow(kGolden), best = closest_;
+  const auto follow = [&](double ratio) { return Follow(std::lerp(low, high, ratio), pair, beyond); };
+  VyrGeoPlace first = follow(1 - kGolden), second = follow(kGolden), best = pair;
   for (int turn = 0; turn < 60 && first.a[0] != second.a[0]; ++turn) {
     const bool isFirst = first.distance < second.distance;
     if ((isFirst ? first : second).distance < best.distance) best = isFirst ? first : second;
