@@ -7,6 +7,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrCone.h"
 #include "VyrCrvParam.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -17,6 +18,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
+#include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
 #include "VyrSearchPointOnFaces.h"
 #include "VyrTopData.h"
@@ -97,6 +99,20 @@ double MeasureTurn(const CornersOfFace::Way& from, const CornersOfFace::Way& to,
 
 }  // namespace
 
+GeodesicFan::Sector GeodesicFan::MakeAtTip(const VyrCone& cone, VyrFace* face, const VyrSurParam& at,
+                                           const VyrMathVector& from, const VyrMathVector& to,
+                                           const VyrMathVector& axis) {
+  const VyrMathVector along = cone.GetAxis().GetThirdDirection(), up = axis * along < 0 ? -along : along;
+  Sector sector{face, at, {}, {}, 0, {}, 0, up * (from * up), std::sin(cone.GetHalfAngle())};
+  sector.first = from - sector.rise;
+  sector.aside = up ^ sector.first;
+  // A face goes some way round: where both borders leave the same way, all of it.
+  constexpr double kTouching = 1e-5;
+  const double turn = sector.first.GetAngleTo(to - sector.rise, up);
+  sector.angle = sector.share * (turn < kTouching ? Vyr2PI : turn);
+  return sector;
+}
+
 std::vector<GeodesicFan::Sector> GeodesicFan::FindSectors(VyrGeoFactory* factory, VyrBody* shell,
                                                           const VyrVertex* centre, const VyrMathVector& first,
                                                           int sense) {
@@ -114,18 +130,21 @@ std::vector<GeodesicFan::Sector> GeodesicFan::FindSectors(VyrGeoFactory* factory
     near.Append(face);
     using Way = CornersOfFace::Way;
     const double close = factory->GetResolution() + (isInFace ? 0 : 2 * VyrFaceBorder::Get(face)->GetGap());
+    const auto* const cone = VyrAs<VyrCone>(face->GetSurface());
+    const bool isTip = cone && cone->GetApex().DistanceTo(middle) <= close;
     CornersOfFace(face, middle, close).Visit([&](const Way& onward, const Way& back) {
+      // Along a ruling the normal stays the same up to the tip, which has none.
+      const VyrSurParam beside = isTip ? VyrSurParam(onward.at.GetU(), 0, cone) : onward.at;
       VyrMathVector normal;
-      if (!face->EvalNormal(onward.at, normal)) return;
-      const VyrMathVector axis = EvalNormalInShell(shell, face, onward.at) * sense;
+      if (!face->EvalNormal(beside, normal)) return;
+      const VyrMathVector axis = EvalNormalInShell(shell, face, beside) * sense;
       const bool turnsLeft = axis * normal > 0;
       const Way &from = turnsLeft ? onward : back, &to = turnsLeft ? back : onward;
-      sectors.push_back({face,
-                         from.at,
-                         from.out,
-                         axis ^ from.out,
-                         MeasureTurn(from, to, axis),
-                         {{from.edge, from.isAlong}, {to.edge, to.isAlong}}});
+      Sector& sector = sectors.emplace_back(
+          isTip ? MakeAtTip(*cone, face, from.at, from.out, to.out, axis)
+                : Sector{face, from.at, from.out, axis ^ from.out, MeasureTurn(from, to, axis), {}});
+      sector.borders[0] = {from.edge, from.isAlong};
+      sector.borders[1] = {to.edge, to.isAlong};
     });
   }
   if (!sectors.empty()) return sectors;
@@ -140,11 +159,16 @@ std::vector<GeodesicFan::Sector> GeodesicFan::FindSectors(VyrGeoFactory* factory
   return {};
 }
 
+VyrMathVector GeodesicFan::Sector::GetDirection(double turn) const {
+  return rise + first * std::cos(turn / share) + aside * std::sin(turn / share);
+}
+
 double GeodesicFan::Sector::FindAngle(const VyrMathVector& direction, double& miss) const {
-  double found = std::atan2(direction * aside, direction * first);
-  if (found < 0) found += Vyr2PI;
-  if (found > angle) found = found - angle < Vyr2PI - found ? angle : 0;
-  miss = direction.GetAngleTo(first * std::cos(found) + aside * std::sin(found));
+  const double whole = Vyr2PI * share;
+  double found = std::atan2(direction * aside, direction * first) * share;
+  if (found < 0) found += whole;
+  if (found > angle) found = found - angle < whole - found ? angle : 0;
+  miss = direction.GetAngleTo(GetDirection(found));
   return found;
 }
 
@@ -209,8 +233,17 @@ double GeodesicFan::GetReach() const {
 GeodesicFan::Ray GeodesicFan::GetRay(double angle) const {
   for (const Sector& sector : sectors_) {
     const double own = angle - sector.start;
-    if (own <= sector.angle)
-      return {sector.face, sector.at, sector.first * std::cos(own) + sector.aside * std::sin(own)};
+    if (own > sector.angle) continue;
+    Ray ray{sector.face, sector.at, sector.GetDirection(own)};
+    // At a tip the parameters tell on which ruling it starts, a hair beside the tip.
+    if (const auto* const cone = sector.rise.Norm() > 0 ? VyrAs<VyrCone>(sector.face->GetSurface()) : nullptr) {
+      constexpr double kBeside = 1e-9;
+      VyrSurParam far;
+      const double slant = cone->GetRadius() / std::sin(cone->GetHalfAngle());
+      cone->GetParam(cone->GetApex() + ray.direction * slant, far);
+      ray.at = VyrGetNearestTurn(*cone, {far.GetU(), kBeside - slant}, sector.at);
+    }
+    return ray;
   }
   return {};
 }

@@ -5,6 +5,8 @@
 #include "VyrMathVector.h"
 #include "VyrSurParam.h"
 
+class VyrCone;
+
 // The directions around a place of a shell, laid out flat face by face: over a fold they count as if it were unfolded.
 // The first one points out of the place, the others follow as they turn left or right about the shell's normal, once
 // around or as far as the shell reaches.
@@ -42,15 +44,22 @@ private:
   struct Sector {
     VyrFace* face;
     VyrSurParam at;
-    VyrMathVector first, aside;  // unit vectors in the face
+    // In the face, square to each other and of one length; at the tip of a cone about its axis.
+    VyrMathVector first, aside;
     double angle;
-    Border borders[2];  // none when it goes all around
-    double start = 0;   // in the fan
+    Border borders[2];     // none when it goes all around
+    double start = 0;      // in the fan
+    VyrMathVector rise{};  // of all directions at the tip of a cone, along its axis
+    double share = 1;      // of an angle laid out flat in that about the axis
 
+    VyrMathVector GetDirection(double turn) const;
     // Of the nearest direction in the sector; the miss is the angle between both.
     double FindAngle(const VyrMathVector& direction, double& miss) const;
     bool Holds(const VyrCell* cell) const;  // also on its border
   };
+  // Between two ways out of the apex, as the face turns left about the axis.
+  static Sector MakeAtTip(const VyrCone& cone, VyrFace* face, const VyrSurParam& at, const VyrMathVector& from,
+                          const VyrMathVector& to, const VyrMathVector& axis);
   static std::vector<Sector> FindSectors(VyrGeoFactory* factory, VyrBody* shell, const VyrVertex* centre,
                                          const VyrMathVector& first, int sense);
 

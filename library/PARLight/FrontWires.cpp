@@ -37,8 +37,7 @@ VyrTraceNode EvalBetween(const ShellRays& rays, int face, const Nodes& nodes, do
   const double ratio = at - before;
   if (ratio <= 0) return nodes[before];
   if (ratio >= 1) return nodes[before + 1];
-  VyrTraceNode node;
-  VyrInterpolate(nodes[before], nodes[before + 1], ratio, node);
+  VyrTraceNode node = GetNodeBetween(nodes[before], nodes[before + 1], ratio);
   node.point = rays.EvalPoint(face, GetUV(node));
   return node;
 }
@@ -243,10 +242,9 @@ private:
   bool PassPole(const ShellRays::Leg& one, const ShellRays::Leg& other) const {
     constexpr double kAside = 0.25;  // of a turn
     if (rays_.IsFlat(one.face)) return false;
-    const VyrSurface* const surface = rays_.GetSurface(one.face);
     const VyrMathVector2D starts = other.from - one.from, ends = other.to - one.to;
     const auto isFar = [&](double atStart, double atEnd, int direction) {
-      const double period = surface->GetPeriod(direction);
+      const double period = rays_.GetPeriod(one.face, direction);
       return period > 0 && std::max(std::abs(atStart), std::abs(atEnd)) > kAside * period;
     };
     return isFar(starts.GetX(), ends.GetX(), 1) || isFar(starts.GetY(), ends.GetY(), 2);

@@ -199,7 +199,8 @@ std::optional<LevelLines::Spot> LevelLines::PassVertex(VyrVertex* vertex, const 
     for (int k = 0; k < kHalvings; ++k) (rises((low + high) / 2) == atLow ? low : high) = (low + high) / 2;
     const GeodesicFan::Ray ray = fan.GetRay(low);
     if (!ray.face) continue;
-    const std::optional<Spot> next = Describe(rays_.FindFace(ray.face), {ray.at.GetU(), ray.at.GetV()}, sense);
+    const int face = rays_.FindFace(ray.face);
+    const std::optional<Spot> next = Describe(face, rays_.GetPlace(face, ray.at), sense);
     if (!next || next->node.tangent * ray.direction < 0.5) continue;
     if (found) return std::nullopt;
     found = next;

@@ -79,7 +79,7 @@ VyrBody* MakeWire(VyrGeoFactory* factory, VyrTopData& topData, const ShellRays& 
   std::vector<std::vector<VyrCurve*>> parts(1);
   const VyrTraceNode* last = nullptr;
   for (const FrontWires::Piece& piece : chain.pieces) {
-    std::vector<VyrTraceNode> nodes = piece.nodes;
+    std::vector<VyrTraceNode> nodes = rays.PutOnSurface(piece.face, piece.nodes);
     VyrSurface* const surface = rays.GetSurface(piece.face);
     MoveIntoTurn(*surface, nodes);
     VyrPCurve* const curve = VyrMakePCurve(factory, surface, VyrGetTrack(nodes, surface, 0));

@@ -61,9 +61,8 @@ std::vector<CrossedEdge> GetCrossedEdges(const ShellFront::String& string, doubl
 
 // On one face they may pass its pole on either side, and end on both sides of a seam that neither of them crosses.
 bool EndInOneTurn(const ShellRays& rays, const ShellFront::String& a, const ShellFront::String& b) {
-  const VyrSurface* const surface = rays.GetSurface(a.face);
   for (const int k : {0, 1}) {
-    const double period = surface->GetPeriod(k + 1);
+    const double period = rays.GetPeriod(a.face, k + 1);
     if (period > 0 && std::abs(a.end.x[k] - b.end.x[k]) > period / 2) return false;
   }
   return true;
@@ -193,8 +192,11 @@ public:
       if (std::abs(angle - fold) < firstTurn_) angle = fold + (angle < fold ? -firstTurn_ : firstTurn_);
     }
     const GeodesicFan::Ray ray = fan_.GetRay(angle);
-    return {rays_.FindFace(ray.face), {ray.at.GetU(), ray.at.GetV()}, ray.direction, length, nullptr,
-            kAtCorner * resolution_};
+    if (!ray.face) return {};
+    const int face = rays_.FindFace(ray.face);
+    return {face,          face < 0 ? VyrMathPoint2D() : rays_.GetPlace(face, ray.at),
+            ray.direction, length,
+            nullptr,       kAtCorner * resolution_};
   }
 
 private:
@@ -243,7 +245,7 @@ struct Leaving {
       } else {
         surface->GetParam(curve->EvalPoint(at), place);
       }
-      const VyrMathPoint2D uv(place.GetU(), place.GetV());
+      const VyrMathPoint2D uv = rays.GetPlace(face, place);
       VyrMathVector along = curve->EvalFirstDerivative(at) * way;
       along.Normalize();
       return ShellRays::Start{face, uv, (rays.EvalNormal(face, uv) ^ along) * side, distance, border, free};

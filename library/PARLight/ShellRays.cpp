@@ -5,8 +5,11 @@
 #include <unordered_map>
 
 #include "NormalInShell.h"
+#include "TracedNodes.h"
+#include "UnrolledCone.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCone.h"
 #include "VyrCylinder.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -17,6 +20,7 @@
 #include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
+#include "VyrResultCurves.h"
 #include "VyrShellGaps.h"
 #include "VyrSolveInPlane.h"
 #include "VyrSurface.h"
@@ -26,14 +30,15 @@ namespace {
 constexpr double kLeastStep = 1e-6;
 constexpr double kEntry = 1e-9;  // so far a line that has come over an edge does not leave over it again
 
-// Places at which a part of a border that hardly bends meets a straight line, by the parameter of the border.
-template <class Visit>
-void FindMeetings(const VyrFlatChain::Piece& piece, double low, double high, const VyrMathPoint2D& from,
+// Places at which a part of a border that hardly bends meets a straight line, by the parameter of the border. `eval`
+// answers the place there, and how the border runs on.
+template <class Eval, class Visit>
+void FindMeetings(Eval eval, bool isStraight, double low, double high, const VyrMathPoint2D& from,
                   const VyrMathVector2D& way, Visit visit) {
-  const auto getSide = [&](double t) { return way ^ (piece.Eval(t) - from); };
+  VyrMathVector2D derivative;
+  const auto getSide = [&](double t) { return way ^ (eval(t, derivative) - from); };
   const auto getChange = [&](double t) {
-    VyrMathVector2D derivative;
-    piece.Eval(t, &derivative);
+    eval(t, derivative);
     return way ^ derivative;
   };
   // Regula falsi that halves the weight of an end which stays.
@@ -54,7 +59,7 @@ void FindMeetings(const VyrFlatChain::Piece& piece, double low, double high, con
     if ((atA < 0) != (atB < 0)) visit(solve(getSide, a, atA, b, atB));
   };
   const double atLow = getSide(low), atHigh = getSide(high);
-  if (!piece.curve->IsStraight()) {
+  if (!isStraight) {
     // One that starts on the border may leave over it close by: each side of the place farthest from it has its own.
     const double changeLow = getChange(low), changeHigh = getChange(high);
     if ((changeLow < 0) != (changeHigh < 0)) {
@@ -74,8 +79,10 @@ ShellRays::~ShellRays() = default;
 ShellRays::ShellRays(VyrBody* shell, const VyrListPtrVyrFace& faces)
     : resolution_(shell->GetFactory()->GetResolution()), faces_(VyrFaceTree::Get(faces)) {
   for (VyrFace* const face : faces) {
-    Chart chart{face, face->GetSurface(), VyrFaceBorder::Get(face), {}, 1, false};
-    chart.isFlat = VyrAs<VyrPlane>(chart.surface) || VyrAs<VyrCylinder>(chart.surface);
+    Chart chart{face, face->GetSurface(), VyrFaceBorder::Get(face), {}, 1, false, nullptr};
+    if (const auto* const cone = VyrAs<VyrCone>(chart.surface))
+      chart.cone = std::make_shared<const UnrolledCone>(*cone, chart.border->GetFlatBorder());
+    chart.isFlat = chart.cone || VyrAs<VyrPlane>(chart.surface) || VyrAs<VyrCylinder>(chart.surface);
     VyrSurParam inside;
     VyrMathVector normal;
     if (face->GetInnerParam(inside) && chart.surface->EvalNormal(inside, normal))
@@ -134,10 +141,69 @@ const std::vector<ShellRays::Use>& ShellRays::GetUses(const VyrEdge* edge) const
   return found == uses_.end() ? kNone : found->second;
 }
 
+double ShellRays::GetPeriod(int face, int direction) const {
+  return charts_[face].cone ? 0 : charts_[face].surface->GetPeriod(direction);
+}
+
+VyrMathPoint2D ShellRays::GetPlace(int face, const VyrSurParam& at) const {
+  const Chart& chart = charts_[face];
+  const VyrMathPoint2D param = MoveIntoTurn(chart, {at.GetU(), at.GetV()});
+  return chart.cone ? chart.cone->Unroll(param) : param;
+}
+
+std::vector<VyrTraceNode> ShellRays::PutOnSurface(int face, const std::vector<VyrTraceNode>& nodes) const {
+  const UnrolledCone* const cone = charts_[face].cone.get();
+  if (!cone) return nodes;
+  const auto put = [&](VyrTraceNode node) {
+    const VyrMathPoint2D at = GetUV(node), param = cone->Roll(at);
+    const VyrMathVector2D change = cone->Roll(at, {node.dx[0], node.dx[1]});
+    node.x[0] = param.GetX(), node.x[1] = param.GetY();
+    node.dx[0] = change.GetX(), node.dx[1] = change.GetY();
+    return node;
+  };
+  const auto layOut = [&](VyrTraceNode node) {
+    const VyrMathPoint2D param = GetUV(node), at = cone->Unroll(param);
+    const VyrMathVector2D way = cone->Unroll(param, {node.dx[0], node.dx[1]});
+    node.x[0] = at.GetX(), node.x[1] = at.GetY();
+    node.dx[0] = way.GetX(), node.dx[1] = way.GetY();
+    return node;
+  };
+  const auto getBetween = [&](const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& node) {
+    node = GetNodeBetween(layOut(a), layOut(b), ratio);
+    node.point = EvalPoint(face, GetUV(node));
+    const Frame frame = EvalFrame(charts_[face], GetUV(node));
+    node.tangent = frame.du * node.dx[0] + frame.dv * node.dx[1];
+    node.tangent.Normalize();
+    node = put(node);
+    return true;
+  };
+  constexpr double kMiss = 0.01;  // in resolutions
+  std::vector<VyrTraceNode> all;
+  for (const VyrTraceNode& node : nodes) all.push_back(put(node));
+  VyrAddNodes(all, {charts_[face].surface}, 0, kMiss * resolution_, getBetween);
+  return all;
+}
+
+// On a cone rulings tell how it lies also where they meet.
 ShellRays::Frame ShellRays::EvalFrame(const Chart& chart, const VyrMathPoint2D& at) const {
   VyrSurDerivatives jet;
-  chart.surface->EvalAt(at.GetX(), at.GetY(), 1, jet);
-  Frame frame{jet.GetPoint(), jet(1, 0), jet(0, 1), jet(1, 0) ^ jet(0, 1)};
+  Frame frame;
+  if (chart.cone) {
+    const VyrMathPoint2D param = chart.cone->Roll(at);
+    chart.surface->EvalAt(param.GetX(), 0, 1, jet);
+    const double length = std::hypot(at.GetX(), at.GetY());
+    const VyrMathVector2D out =
+        length > 0 ? VyrMathVector2D(at.GetX() / length, at.GetY() / length) : VyrMathVector2D(0, 1);
+    const VyrMathVector &ruling = jet(0, 1), &round = jet(1, 0);
+    frame = {jet.GetPoint() + ruling * param.GetY(),
+             ruling * out.GetX() + round * out.GetY(),
+             ruling * out.GetY() - round * out.GetX(),
+             {}};
+  } else {
+    chart.surface->EvalAt(at.GetX(), at.GetY(), 1, jet);
+    frame = {jet.GetPoint(), jet(1, 0), jet(0, 1), {}};
+  }
+  frame.normal = frame.du ^ frame.dv;
   frame.normal.Normalize();
   frame.normal *= chart.sense;
   return frame;
@@ -148,17 +214,28 @@ VyrMathVector ShellRays::EvalNormal(int face, const VyrMathPoint2D& at) const {
 }
 
 VyrMathPoint ShellRays::EvalPoint(int face, const VyrMathPoint2D& at) const {
-  return charts_[face].surface->EvalPoint({at.GetX(), at.GetY(), charts_[face].surface});
+  const Chart& chart = charts_[face];
+  const VyrMathPoint2D param = chart.cone ? chart.cone->Roll(at) : at;
+  return chart.surface->EvalPoint({param.GetX(), param.GetY(), chart.surface});
 }
 
 bool ShellRays::IsInside(int face, const VyrMathPoint2D& at) const {
-  return charts_[face].border->GetFlatBorder().IsInside(at);
+  const Chart& chart = charts_[face];
+  return chart.border->GetFlatBorder().IsInside(chart.cone ? chart.cone->Roll(at) : at);
+}
+
+VyrMathPoint2D ShellRays::EvalPiece(const Chart& chart, const VyrFlatChain::Piece& piece, double t,
+                                    VyrMathVector2D& way) {
+  const VyrMathPoint2D param = piece.Eval(t, &way);
+  if (!chart.cone) return param;
+  way = chart.cone->Unroll(param, way);
+  return chart.cone->Unroll(param);
 }
 
 VyrMathPoint2D ShellRays::FindParam(int face, const VyrMathPoint& point) const {
   VyrSurParam at;
   charts_[face].surface->GetParam(point, at);
-  return MoveIntoTurn(charts_[face], {at.GetU(), at.GetV()});
+  return GetPlace(face, at);
 }
 
 VyrMathVector2D ShellRays::Flatten(int face, const VyrMathPoint2D& at, const VyrMathVector& way) const {
@@ -174,7 +251,7 @@ ShellRays::BorderPlace ShellRays::EvalBorder(const Use& use, const VyrEdge& edge
   const VyrFlatChain::Piece& piece = border.GetChains()[use.chain]->GetPieces()[use.piece];
   const double t = edge.GetCurve()->ConvertParam(at, piece.curve).GetParam();
   VyrMathVector2D way;
-  BorderPlace place{piece.Eval(t, &way), {}, {}};
+  BorderPlace place{EvalPiece(chart, piece, t, way), {}, {}};
   const Frame frame = EvalFrame(chart, place.uv);
   place.along = frame.du * way.GetX() + frame.dv * way.GetY();
   place.along.Normalize();
@@ -243,22 +320,28 @@ ShellRays::Exit ShellRays::FindExit(const Chart& chart, const VyrMathPoint2D& fr
   if (square == 0) return first;
   const VyrFlatBorder& border = chart.border->GetFlatBorder();
   const auto& chains = border.GetChains();
+  const auto meet = [&](int chain, int number, double low, double high) {
+    const VyrFlatChain::Piece& piece = chains[chain]->GetPieces()[number];
+    const VyrEdge* const edge = chart.edges[chain][number];
+    const double free = !entry.edge || entry.edge == edge ? entry.free / length : 0;
+    // The face lies to the left of its border, as seen from the border's side: a line that comes in there starts on it.
+    const double leaves = piece.to < piece.from ? -border.GetSide() : border.GetSide();
+    const auto eval = [&](double t, VyrMathVector2D& along) { return EvalPiece(chart, piece, t, along); };
+    FindMeetings(eval, !chart.cone && piece.curve->IsStraight(), low, high, from, way, [&](double t) {
+      VyrMathVector2D along;
+      const double ratio = (eval(t, along) - from) * way / square;
+      if (ratio > free && ratio <= 1 && ratio < first.ratio && (along ^ way) * leaves < 0)
+        first = {ratio, chain, number, t};
+    });
+  };
+  if (chart.cone) {
+    chart.cone->VisitSpans(from, to, [&](const auto& span) { meet(span.chain, span.piece, span.from, span.to); });
+    return first;
+  }
   for (std::size_t c = 0; c < chains.size(); ++c) {
-    const auto& pieces = chains[c]->GetPieces();
     chains[c]->VisitChords(from, to, [&](const VyrFlatChain::Chord& chord) {
-      const VyrFlatChain::Piece& piece = pieces[chord.piece];
-      if (chord.isBridge || !piece.curve) return;
-      const VyrEdge* const edge = chart.edges[c][chord.piece];
-      const double free = !entry.edge || entry.edge == edge ? entry.free / length : 0;
-      // The face lies to the left of its border, as seen from the border's side: a line that comes in there starts on
-      // it.
-      const double leaves = piece.to < piece.from ? -border.GetSide() : border.GetSide();
-      FindMeetings(piece, chord.from, chord.to, from, way, [&](double t) {
-        VyrMathVector2D along;
-        const double ratio = (piece.Eval(t, &along) - from) * way / square;
-        if (ratio > free && ratio <= 1 && ratio < first.ratio && (along ^ way) * leaves < 0)
-          first = {ratio, static_cast<int>(c), static_cast<int>(chord.piece), t};
-      });
+      if (!chord.isBridge && chains[c]->GetPieces()[chord.piece].curve)
+        meet(static_cast<int>(c), chord.piece, chord.from, chord.to);
     });
   }
   return first;
@@ -283,7 +366,7 @@ ShellRays::Step ShellRays::TakeStep(const Front& front, double left) const {
     Advance(chart, step.to, step.way, step.length);
     step.exit = step.length > 0 ? FindExit(chart, front.at, step.to, step.length, front.entry) : Exit();
     if (chart.isFlat || step.exit.chain >= 0 || step.length < kLeastStep) return step;
-    if (chart.border->GetFlatBorder().IsInside(step.to)) return step;
+    if (IsInside(front.face, step.to)) return step;
   }
 }
 
@@ -309,7 +392,7 @@ ShellRays::BorderHit ShellRays::FindHit(const Front& front, const Step& step) co
   to = front.at, way = front.way;
   Advance(chart, to, way, length);
   BorderHit hit{length, {t, piece.curve}, {}, way, {}, {}};
-  hit.uv = piece.Eval(t, &hit.along);
+  hit.uv = EvalPiece(chart, piece, t, hit.along);
   hit.frame = EvalFrame(chart, hit.uv);
   return hit;
 }
@@ -327,7 +410,7 @@ bool ShellRays::CrossEdge(Front& front, const Leg& leg, const Exit& exit, const 
   VyrMathVector along = frame.du * hit.along.GetX() + frame.dv * hit.along.GetY();
   along.Normalize();
   VyrMathVector2D sideways;
-  front.at = side.Eval(leg.exit->GetCurve()->ConvertParam(hit.at, side.curve).GetParam(), &sideways);
+  front.at = EvalPiece(entered, side, leg.exit->GetCurve()->ConvertParam(hit.at, side.curve).GetParam(), sideways);
   front.face = next->face;
   const Frame beyond = EvalFrame(entered, front.at);
   const double gap = beyond.point.DistanceTo(frame.point);
@@ -352,7 +435,7 @@ void ShellRays::StartBesideFace(Front& front) const {
   const Chart& chart = charts_[front.face];
   const double gap = std::max(chart.border->GetGap(), resolution_);
   const bool isAtCorner = front.entry.free > 0;
-  if ((isAtCorner && gap <= resolution_) || chart.border->GetFlatBorder().IsInside(front.at)) return;
+  if ((isAtCorner && gap <= resolution_) || IsInside(front.face, front.at)) return;
   const double back = kVyrLongestWayAcross * gap;
   VyrMathPoint2D from = front.at;
   VyrMathVector2D way = front.way;
@@ -368,7 +451,7 @@ void ShellRays::StartBesideFace(Front& front) const {
   const VyrMathVector ahead = frame.du * front.way.GetX() + frame.dv * front.way.GetY();
   for (double length = gap; length < back; length += gap / 2) {
     const VyrMathPoint place = start + ahead * length;
-    if (chart.border->GetFlatBorder().IsInside(FindParam(front.face, place))) return;
+    if (IsInside(front.face, FindParam(front.face, place))) return;
     for (const int face : faces_->GetTree().Find({place, place}, gap)) {
       const VyrMathPoint2D there = FindParam(face, place);
       if (!IsInside(face, there) || EvalPoint(face, there).DistanceTo(place) > gap) continue;
@@ -384,7 +467,11 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
   constexpr int kMostLegs = 2000, kMostOnRim = 50, kMostBeside = 10;
   Ray ray{start.direction, {}};
   if (start.face < 0) return ray;
-  Front front{start.face, MoveIntoTurn(charts_[start.face], start.uv), {}, {start.border, start.free}, 0};
+  Front front{start.face,
+              charts_[start.face].cone ? start.uv : MoveIntoTurn(charts_[start.face], start.uv),
+              {},
+              {start.border, start.free},
+              0};
   front.way = Flatten(front.face, front.at, start.direction);
   if (!start.border) StartBesideFace(front);
   const auto getAhead = [](const Frame& frame, const VyrMathVector2D& way) {
@@ -437,7 +524,7 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
     if (isOverHole) {
       if (!chart.isFlat) return ray;
       front.at = hit.uv;
-      front.entry = {leg.exit, kEntry};
+      front.entry = {leg.exit, resolution_};  // nearly along the border rounding would have it leave again and again
     }
     ray.isWhole = front.done >= start.length;
     if (ray.isWhole) return ray;

@@ -5,16 +5,20 @@
 #include <vector>
 
 #include "VyrCrvParam.h"
+#include "VyrFlatChain.h"
 #include "VyrForward.h"
 #include "VyrMathPoint.h"
 #include "VyrMathVector.h"
 #include "VyrMathVector2D.h"
+#include "VyrTracer.h"
 
+class UnrolledCone;
 class VyrFaceBorder;
 class VyrFaceTree;
 
 // Straightest lines over the faces of a shell, as if these were laid out flat, by the thousand: they make no geometry.
-// A line ends where it is as long as was asked for, or on a free border. Faces are told by their number.
+// A line ends where it is as long as was asked for, or on a free border. Faces are told by their number, places on them
+// by the parameters of their surface or, on a cone, as it is laid out flat.
 class ShellRays {
 public:
   // The faces are those of the shell that the lines can reach.
@@ -61,8 +65,13 @@ public:
   int FindFace(const VyrFace* face) const;
   VyrFace* GetFace(int face) const { return charts_[face].face; }
   VyrSurface* GetSurface(int face) const { return charts_[face].surface; }
-  // Its parameters are lengths.
+  // Straight ways over it are straight in its places, which are lengths.
   bool IsFlat(int face) const { return charts_[face].isFlat; }
+  // Of its places; 0 where they do not come again.
+  double GetPeriod(int face, int direction) const;
+  VyrMathPoint2D GetPlace(int face, const VyrSurParam& at) const;
+  // The curve through the nodes with the parameters of the surface, and as many more as it takes to be the same one.
+  std::vector<VyrTraceNode> PutOnSurface(int face, const std::vector<VyrTraceNode>& nodes) const;
   // As the face is oriented in the shell.
   VyrMathVector EvalNormal(int face, const VyrMathPoint2D& at) const;
   VyrMathPoint EvalPoint(int face, const VyrMathPoint2D& at) const;
@@ -93,7 +102,8 @@ private:
     std::shared_ptr<const VyrFaceBorder> border;
     std::vector<std::vector<VyrEdge*>> edges;  // of the pieces of each chain
     double sense;                              // of du x dv to the normal in the shell
-    bool isFlat;                               // its parameters are lengths
+    bool isFlat;                               // its places are lengths
+    std::shared_ptr<const UnrolledCone> cone;  // null for any other surface
   };
   struct Frame {
     VyrMathPoint point;
@@ -136,6 +146,8 @@ private:
   BorderHit FindHit(const Front& front, const Step& step) const;
   bool CrossEdge(Front& front, const Leg& leg, const Exit& exit, const BorderHit& hit) const;
   Frame EvalFrame(const Chart& chart, const VyrMathPoint2D& at) const;
+  // Of a piece of the face's border.
+  static VyrMathPoint2D EvalPiece(const Chart& chart, const VyrFlatChain::Piece& piece, double t, VyrMathVector2D& way);
   VyrMathPoint2D MoveIntoTurn(const Chart& chart, const VyrMathPoint2D& at) const;
   // One step in the face; the direction is the change of the parameters for each unit of length.
   void Advance(const Chart& chart, VyrMathPoint2D& at, VyrMathVector2D& way, double length) const;

@@ -6,6 +6,8 @@
 #include "PatchBody.h"
 #include "TestBodies.h"
 #include "TracedNodes.h"
+#include "VyrCone.h"
+#include "VyrMathConstants.h"
 #include "VyrPlane.h"
 #include "VyrSphere.h"
 #include "VyrWire.h"
@@ -82,6 +84,34 @@ TEST_F(Rays, EndAtBordersOnBothSidesOfAWindow) {
     double length = 0;
     for (const FrontWires::Piece& piece : chain.pieces) length += MeasureLength(piece.nodes);
     EXPECT_NEAR(length, from, 1e-3);
+  }
+}
+
+// Over two rulings of a cone. Laid out flat there is more than half a turn about the tip on one side, and less on the
+// other.
+TEST_F(Rays, TurnAboutTheTipOfACone) {
+  constexpr double kSlant = 30, kHalf = 1.2, kDistance = 2.2;
+  const double radius = kSlant * std::sin(kHalf), height = kSlant * std::cos(kHalf);
+  const VyrMathAxis rim({0, 0, height}, {1, 0, 0}, {0, 1, 0});
+  const auto onRim = [&](double turn) { return rim.FromFrame(radius * std::cos(turn), radius * std::sin(turn), 0); };
+  VyrBody* const line = Keep(MakePolyline(*factory_, {onRim(0.4), VyrMathO, onRim(1.4)}));
+  for (const int faces : {1, 3}) {
+    PatchBody parts(*factory_);
+    parts.AddPatches(factory_->CreateCone(rim, radius, kHalf, 0, Vyr2PI, -kSlant, 0), faces, 1);
+    VyrBody* const cone = Keep(parts.MakeShell());
+    VyrBody* const guide = LayDown(line, cone, 0.001);
+    const ShellRays rays(cone, CellsOf<VyrFace>(cone));
+    for (const int side : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << faces << " faces, side " << side);
+      const ShellFront front(rays, cone, static_cast<VyrWire*>(guide->GetDomain(1)), side, kDistance, false);
+      const std::vector<FrontWires::Chain> chains = FrontWires(cone, front, kDistance).Find();
+      ASSERT_EQ(chains.size(), 1U);
+      double length = 0;
+      for (const FrontWires::Piece& piece : chains[0].pieces) length += MeasureLength(piece.nodes);
+      const double turn = (side > 0 ? 1 : Vyr2PI - 1) * std::sin(kHalf);
+      const double about = turn > VyrPI ? kDistance * (turn - VyrPI) : -2 * kDistance / std::tan(turn / 2);
+      EXPECT_NEAR(length, 2 * std::sqrt(kSlant * kSlant - kDistance * kDistance) + about, 1e-3);
+    }
   }
 }
 

@@ -747,27 +747,37 @@ TEST_F(GeodesicParallel, OfAnArcBesideThePoleOfABall) {
   }
 }
 
-// Near the tip strings take more and more steps. Where neighbours had taken different numbers nothing told that the
-// lines of both sides are nearer to the other one behind their crossing: only that was left.
+// Laid out flat about its tip a cone has no special place there. In its parameters, which run together at the tip,
+// strings beside it took ever more steps, and lines broke off or kept what is nearer to the other side of the section.
 TEST_F(GeodesicParallel, OfASectionBesideTheTipOfACone) {
-  constexpr double kSlant = 30, kAside = 0.006108;
-  for (const double half : {0.861, 1.3604}) {
-    SCOPED_TRACE(half);
-    const double height = kSlant * std::cos(half), wide = VyrPI * std::sin(half);  // of one side, laid out flat
+  const struct {
+    double slant, half;
+    int around, along;  // faces
+    double turn, aside, distance;
+    std::vector<short> sides;
+  } cases[] = {{30, 0.861, 2, 2, 0, 0.006108, 3.637, {1, -1}},
+               {30, 1.3604, 2, 2, 0, 0.006108, 3.637, {1, -1}},
+               {30, 0.45518, 4, 1, 1.29885, 0.00231066, 1.89261, {-1}},
+               {92.4237, 1.17317, 3, 1, 2.30142, 0.0010187, 79.1351, {-1}},
+               {92.4237, 1.17317, 3, 1, 2.30142, 0, 79.1351, {-1}}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.half);
+    const double slant = one.slant, height = slant * std::cos(one.half);
     PatchBody parts(*factory_);
-    parts.AddPatches(factory_->CreateCone(VyrMathAxis({0, 0, height}, {1, 0, 0}, {0, 1, 0}), kSlant * std::sin(half),
-                                          half, 0, Vyr2PI, -kSlant, 0),
-                     2, 2);
+    parts.AddPatches(factory_->CreateCone(VyrMathAxis({0, 0, height}, {1, 0, 0}, {0, 1, 0}), slant * std::sin(one.half),
+                                          one.half, 0, Vyr2PI, -slant, 0),
+                     one.around, one.along);
     VyrBody* const cone = Keep(parts.MakeShell());
-    VyrBody* const sheet = Keep(MakeSheet(*factory_, {kAside, -40, -10}, {-0.002, 80, 0}, {0, 0, 50}));
+    const VyrMathVector out(std::cos(one.turn), std::sin(one.turn), 0), up(0, 0, 4 * slant), way = up ^ out;
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO + out * one.aside - (way + up) / 2, way, up));
     VyrBody* const guide = Intersect(cone, sheet);
-    for (const short side : {1, -1}) {
-      const double distance = 3.637;
-      const VyrBody* const result = Offset(guide, cone, distance, side, VyrExtrapolCorner);
+    const double half = VyrPI * std::sin(one.half) / 2;  // of one side, laid out flat
+    for (const short side : one.sides) {
+      const VyrBody* const result = Offset(guide, cone, one.distance, side, VyrExtrapolCorner);
       ASSERT_TRUE(result);
       EXPECT_EQ(result->GetNbDomains(), 1);
       EXPECT_NEAR(MeasureLength(result),
-                  2 * (std::sqrt(kSlant * kSlant - distance * distance) - distance / std::tan(wide / 2)), 0.03);
+                  2 * (std::sqrt(slant * slant - one.distance * one.distance) - one.distance / std::tan(half)), 0.03);
     }
   }
 }
