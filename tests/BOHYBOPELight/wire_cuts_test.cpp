@@ -32,6 +32,7 @@ TEST_F(WireSplits, KeepTheirSide) {
   };
   const Maker base = line({0, 0, 0}, {10, 0, 0});
   const auto ring = [](VyrGeoFactory& f) { return MakeArcs(f, kAxis, 5, 0, 2 * kPi); };
+  const Maker cone = Shells([](VyrGeoFactory& f) { return MakeCone(f, kAxis, 10, 16); });
   // Lengths on the side to which a normal of the cutting body points, and on the other one.
   const struct {
     const char* name;
@@ -59,6 +60,8 @@ TEST_F(WireSplits, KeepTheirSide) {
                   return MakeSphere(f, VyrMathAxis({0, 0, 0}, kX, kZ, kX ^ kZ), 5);
                 }),
                 0, 18},
+               {"from the tip of a cone", line({0, 0, 16}, {0, 12, 21}), cone, 0, 13},
+               {"past the tip of a cone", line({-3, -4, 16}, {3, 4, 16}), cone, 0, 10},
                {"past a seam", line({5, -9, 1}, {5, 9, 1}), Cylinder(kAxis, 5, 10), 0, 18},
                {"a ring by a line", ring, line({0, -9, 0}, {0, 9, 0}), 5 * kPi, 5 * kPi},
                {"a ring by a shell", ring, Wall(2.5), 10 * kPi / 3, 20 * kPi / 3}};

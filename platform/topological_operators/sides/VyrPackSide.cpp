@@ -678,6 +678,14 @@ short VyrPackSide::FindAgainst(const VyrMatterLocator& matter, const VyrListPtrV
   }
   // The middle of each may touch the shells.
   for (const VyrCell* const cell : cells) {
+    if (cell->GetDimension() == 1) {
+      const auto* const edge = static_cast<const VyrEdge*>(cell);
+      for (const double ratio : {0.25, 0.75, 0.06, 0.94}) {
+        VyrCrvParam at;
+        at.SetParam(ratio, edge->GetLimits());
+        if (tells(cell, edge->GetCurve()->EvalPoint(at))) return side;
+      }
+    }
     if (cell->GetDimension() != 2) continue;
     const auto& face = static_cast<const VyrFace&>(*cell);
     const auto tellsThere = [&](const VyrSurParam& at) { return tells(cell, face.GetSurface()->EvalPoint(at)); };

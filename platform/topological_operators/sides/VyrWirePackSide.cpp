@@ -10,9 +10,12 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
 #include "VyrFace.h"
+#include "VyrFaceTree.h"
 #include "VyrLyingLinks.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPoint.h"
+#include "VyrMatterLocator.h"
+#include "VyrPackSide.h"
 #include "VyrShell.h"
 #include "VyrSide.h"
 #include "VyrSurface.h"
@@ -230,9 +233,20 @@ std::vector<Sector> FindSectorsAt(const VyrCutOperands& operands, VyrCell* suppo
   return sectors;
 }
 
+// On which side of what cuts it a wire leaves a vertex. It is sure where the wire leaves at no flat angle.
+struct Leaving {
+  short side;
+  bool isSure = false;
+};
+
+std::optional<Leaving> MakeUnsure(const std::optional<short>& side) {
+  if (!side) return std::nullopt;
+  return Leaving{*side};
+}
+
 // The nearest face decides; beside an edge, all that meet there do.
-std::optional<short> CompareWithSectors(const VyrCutOperands& operands, const Way& way,
-                                        const std::vector<Sector>& sectors) {
+std::optional<Leaving> CompareWithSectors(const VyrCutOperands& operands, const Way& way,
+                                          const std::vector<Sector>& sectors) {
   const VyrMathVector& direction = way.direction;
   double nearest = VyrPI;
   VyrMathVector normal;
@@ -246,15 +260,15 @@ std::optional<short> CompareWithSectors(const VyrCutOperands& operands, const Wa
   for (const Sector& sector : sectors) {
     if (sector.Contains(direction)) {
       const double rise = std::abs(direction * sector.normal);
-      if (rise < kVyrTangentSine) return FindSideBeyond(operands, way, sector.face);
+      if (rise < kVyrTangentSine) return MakeUnsure(FindSideBeyond(operands, way, sector.face));
       look(std::asin(std::min(1.0, rise)), sector.normal);
     } else {
       look(std::min(getAngle(sector.ray), getAngle(sector.GetLastRay())), sector.normal);
     }
   }
   const double rise = direction * normal;
-  return nearest < kVyrTangentSine || std::abs(rise) < kVyrTangentSine ? std::nullopt
-                                                                       : std::optional<short>(rise > 0 ? -1 : 1);
+  if (nearest < kVyrTangentSine || std::abs(rise) < kVyrTangentSine) return std::nullopt;
+  return Leaving{static_cast<short>(rise > 0 ? -1 : 1), nearest > kFlatSine && std::abs(rise) > kFlatSine};
 }
 
 // The faces around a point on an edge or a vertex of a shell, laid out flat: angles run on from face to face, to the
@@ -419,8 +433,62 @@ bool IsBare(const VyrCutOperands& operands, const VyrVertex* vertex, const VyrWi
   return std::all_of(edges.begin(), edges.end(), [&](const VyrCell* edge) { return edge->IsIn(wire); });
 }
 
-std::optional<short> FindSideAtVertex(const VyrCutOperands& operands, VyrVertex* vertex, const Way& way, bool isStart,
-                                      const VyrWire* wire) {
+// The cell on which a vertex of the wire lies belongs to what cuts it there.
+bool Cuts(const VyrCutOperands& operands, const VyrLyingLink& link, const VyrWire* wire,
+          const VyrListPtrVyrCell& ownEdges) {
+  VyrCell* const support = link.support;
+  if (support->IsIn(wire) || !operands.Hold(support)) return false;
+  if (operands.MayHoldOriginal() && IsOriginal(operands, support, ownEdges)) return false;
+  return link.active || !HoldsWire(support, ownEdges);
+}
+
+// Shells that cut the wire at a vertex. False when something else does, or one that is open.
+bool AddClosedShells(const VyrCutOperands& operands, VyrVertex* vertex, const VyrWire* wire,
+                     VyrListPtrVyrShell& shells) {
+  VyrListPtrVyrCell ownEdges;
+  vertex->GetBoundedCells(wire, ownEdges);
+  const VyrLyingLinks* const links = vertex->HasLyingLinks() ? &vertex->GetLyingLinks() : nullptr;
+  bool isCut = false;
+  for (int i = 1; const VyrLyingLink* const link = links ? links->GetLink(i) : nullptr; ++i) {
+    VyrCell* const support = link->support;
+    if (!Cuts(operands, *link, wire, ownEdges)) continue;
+    VyrListPtrVyrCell cells{support}, faces;
+    if (support->GetDimension() == 0) cells.RemoveAll(), operands.GetBoundedCells(support, cells);
+    for (VyrCell* const cell : cells) {
+      cell->GetDimension() == 2 ? faces.Append(cell) : operands.GetBoundedCells(cell, faces);
+    }
+    if (faces.Size() == 0) return false;
+    for (const VyrCell* const face : faces) {
+      for (const VyrUse& use : face->GetHolders()) {
+        if (use.holder->GetTypeId() != VyrShell::kTypeId || !operands.Hold(use.holder)) continue;
+        auto* const shell = static_cast<VyrShell*>(use.holder);
+        if (shells.Locate(shell)) continue;
+        if (VyrFaceTree::GetFreeBorder(*shell).Size() > 0) return false;
+        shells.Append(shell);
+      }
+    }
+    isCut = true;
+  }
+  return isCut;
+}
+
+// The inside of closed shells is known everywhere, also where the ends of a chain don't tell it: at the tip of a cone,
+// or where it only touches a ball. 10 when something else cuts the wire.
+short FindSideOfClosedShells(const VyrCutOperands& operands, const VyrWire* wire, const VyrListPtrVyrVertex& ends,
+                             const VyrListPtrVyrCell& edges) {
+  VyrListPtrVyrShell shells;
+  const auto isCutByClosed = [&](VyrVertex* end) { return AddClosedShells(operands, end, wire, shells); };
+  if (!std::ranges::all_of(ends, isCutByClosed) || !shells.Size()) return VyrSideUnknown;
+  const VyrMatterLocator matter(shells);
+  short side = VyrSideUnknown;
+  for (double clear = VyrPackSide::kClear; side == VyrSideUnknown && clear > 1; clear /= 2) {
+    side = VyrPackSide::FindAgainst(matter, edges, clear);
+  }
+  return side;
+}
+
+std::optional<Leaving> FindSideAtVertex(const VyrCutOperands& operands, VyrVertex* vertex, const Way& way, bool isStart,
+                                        const VyrWire* wire) {
   const VyrMathPoint point = vertex->GetMathPoint();
   VyrMathVector up;
   std::optional<Crossed> crossed;
@@ -472,16 +540,18 @@ std::optional<short> FindSideAtVertex(const VyrCutOperands& operands, VyrVertex*
     VyrListPtrVyrCell cells = ownEdges;
     cells.Append(vertex);
     if (other) cells.Append(other);
-    return CompareWithWire(way, *crossed, up, FindFan(operands, cells, point));
+    return MakeUnsure(CompareWithWire(way, *crossed, up, FindFan(operands, cells, point)));
   }
   if (!sectors.empty()) return CompareWithSectors(operands, way, sectors);
   if (up.Norm() > 0 && !isAlone) {
     const double rise = up * way.direction;
     const auto beyond = face && std::abs(rise) < kFlatSine ? FindSideBeyond(operands, way, face) : std::nullopt;
-    if (beyond || std::abs(rise) < kVyrTangentSine) return beyond;
-    return rise > 0 ? -1 : 1;
+    if (beyond) return Leaving{*beyond};
+    if (std::abs(rise) < kVyrTangentSine) return std::nullopt;
+    return Leaving{static_cast<short>(rise > 0 ? -1 : 1), std::abs(rise) > kFlatSine};
   }
-  return onVertex || isAlone ? std::optional<short>(isStart ? -1 : 1) : std::nullopt;
+  if (!onVertex && !isAlone) return std::nullopt;
+  return Leaving{static_cast<short>(isStart ? -1 : 1)};
 }
 
 // An edge that cuts lies along the pack.
@@ -501,19 +571,29 @@ short VyrFindWirePackSide(const VyrWire* wire, int first, int last, const VyrCut
   const VyrDomainCuts* const cuts = VyrDomainCuts::Get(wire);
   if (!cuts) return VyrSideUnknown;
   const int count = wire->GetNbCells();
-  if (IsConfused(wire->GetCell((first - 1 + count) % count + 1))) return 0;
-  std::optional<short> answer;
+  const auto getNumber = [&](int edge) { return (edge - 1 + count) % count + 1; };
+  if (IsConfused(wire->GetCell(getNumber(first)))) return 0;
+  short answer = VyrSideUnknown;
+  bool isSure = false, isUnanimous = true;
+  VyrListPtrVyrVertex ends;
   for (const bool isStart : {true, false}) {
-    const int number = ((isStart ? first : last) - 1 + count) % count + 1;
+    const int number = getNumber(isStart ? first : last);
     short sense = 1;
     auto* const edge = static_cast<VyrEdge*>(wire->GetCell(number, &sense));
     VyrVertex* const vertex = wire->GetVertex(isStart ? number - 1 : number);
+    if (!cuts->IsBarrier(vertex)) continue;
+    ends.Append(vertex);
     const Way way = MakeWay(vertex, edge, isStart ? sense : -sense);
-    if (!way.curve || !cuts->IsBarrier(vertex)) continue;
-    const std::optional<short> side = FindSideAtVertex(operands, vertex, way, isStart, wire);
-    if (!side) continue;
-    if (answer && *answer != *side) return VyrSideUnknown;
-    answer = side;
+    const std::optional<Leaving> leaving =
+        way.curve ? FindSideAtVertex(operands, vertex, way, isStart, wire) : std::nullopt;
+    if (!leaving) continue;
+    isUnanimous = isUnanimous && (answer == VyrSideUnknown || answer == leaving->side);
+    isSure = isSure || leaving->isSure;
+    answer = leaving->side;
   }
-  return answer.value_or(VyrSideUnknown);
+  if (isSure && isUnanimous) return answer;
+  VyrListPtrVyrCell edges;
+  for (int i = first; i <= last; ++i) edges.Append(wire->GetCell(getNumber(i)));
+  const short side = FindSideOfClosedShells(operands, wire, ends, edges);
+  return side != VyrSideUnknown || !isUnanimous ? side : answer;
 }
