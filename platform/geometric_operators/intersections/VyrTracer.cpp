@@ -341,6 +341,14 @@ bool VyrTracer::LeadsOn(const Cell& cell, const VyrTraceNode& from, double lengt
     const double fastest = std::max(std::abs(from.dx[i]), std::abs(to.dx[i]));
     if (axes_[i].period > 0 && way * fastest > axes_[i].period / 2) return false;
   }
+  // Where the point only stands still an unknown grows ever faster. A step past that comes back beyond it: the unknown
+  // has changed more than where it turns, or against its own derivatives.
+  for (int i = 0; i < n; ++i) {
+    const auto [low, high] = std::minmax(from.dx[i], to.dx[i]);
+    const double change = to.x[i] - from.x[i];
+    if (low < 0 && change > way * std::max(high, 0.0) + resolution_) return false;
+    if (high > 0 && change < way * std::min(low, 0.0) - resolution_) return false;
+  }
   if (way > 1.5 * length || from.tangent.GetAngleTo(to.tangent) > kLargestTurn ||
       from.tangent.GetAngleTo(chord) > kLargestTurn || to.tangent.GetAngleTo(chord) > kLargestTurn) {
     return false;
@@ -352,7 +360,14 @@ bool VyrTracer::LeadsOn(const Cell& cell, const VyrTraceNode& from, double lengt
   const bool leavesStop = std::ranges::any_of(
       stops_, [&](const VyrTraceNode& stop) { return stop.point.DistanceTo(from.point) < resolution_ / 1000; });
   const double slack = leavesStop ? GetRoomBesideStop(way) : resolution_ / 10;
-  return way < 10 * resolution_ || (FindBetween(from, to, 0.5, middle) && middle.point.DistanceTo(guess.point) < slack);
+  if (way < 10 * resolution_) return true;
+  if (!FindBetween(from, to, 0.5, middle) || middle.point.DistanceTo(guess.point) > slack) return false;
+  // Branches may also run through the same points, each with other unknowns.
+  for (int i = 0; i < n; ++i) {
+    const double room = std::max(way, std::abs(to.x[i] - from.x[i])) / 2;
+    if (std::abs(middle.x[i] - guess.x[i]) > room) return false;
+  }
+  return true;
 }
 
 bool VyrTracer::FindBetween(const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& between) const {
