@@ -37,7 +37,7 @@
 #include "VyrVolume.h"
 
 namespace {
-constexpr double kResolution = 1e-3, kRoom = 5e-3, kHair = 1e-6;
+constexpr double kResolution = 1e-3, kRoom = 5e-3, kHair = 1e-8;
 
 using Field = std::function<double(const VyrMathPoint&)>;
 
@@ -96,6 +96,7 @@ double MeasureTrack(const VyrEdge* edge, const Track& track, double from, double
   if (depth == kDeepest || (depth > kCoarse && !a && !middle && !b)) return 0;
   if (depth > kCoarse && a && middle && b) {
     const double length = a->DistanceTo(*middle) + middle->DistanceTo(*b);
+    if (length < kExact) return length;
     if (length - a->DistanceTo(*b) < kExact && std::abs(a->DistanceTo(*middle) - middle->DistanceTo(*b)) < length / 2) {
       return length;
     }
@@ -133,7 +134,9 @@ struct Strip {
       }
       parts.AddPatches(faces.back().surface, columns, rows, static_cast<short>(faces.back().sense));
       borders.push_back(borders.back() + length);
-      if (dice.Chance(0.3)) heading += dice.Between(-1, 1);
+      if (i + 1 == count || !dice.Chance(0.3)) continue;
+      heading += dice.Between(-1, 1);
+      isSmooth = false;
     }
     shell = parts.MakeShell();
   }
@@ -153,6 +156,7 @@ struct Strip {
   std::vector<double> borders{0};
   double width;
   int columns = 2, rows = 2;
+  bool isSmooth = true;
   VyrBody* shell = nullptr;
 };
 
@@ -221,19 +225,26 @@ public:
     // image.
     const Field fromMiddle = [&](const VyrMathPoint& at) { return solid.GetDistanceFromMiddle(at); };
     if (hasDirection ? solid.HasLineAlong(way) : FindLeast(wire, fromMiddle) < 0.01) return "";
+    const bool isBounded = dice_.Chance(0.3);
+    const double reach = isBounded ? solid.GetSize() * dice_.Between(0.05, 0.8) : VyrMathInfinite;
     double low = VyrMathInfinite, high = 0;
     for (const double by : {-2 * kResolution, -kHair, kHair, 2 * kResolution}) {
-      const double length = MeasureImages(wire, solid.Grown(by), hasDirection ? &way : nullptr);
-      low = std::min(low, length), high = std::max(high, length);
+      for (const double more : {-2 * kResolution, 2 * kResolution}) {
+        const double length = MeasureImages(wire, solid.Grown(by), hasDirection ? &way : nullptr, reach + more);
+        low = std::min(low, length), high = std::max(high, length);
+        if (!isBounded) break;
+      }
     }
     const std::unique_ptr<VyrHybProject> project(
         VyrCreateTopProject(factory_, &data_, wire, body, hasDirection ? &way : nullptr));
+    if (isBounded) project->SetMaxDistanceValue(reach);
     project->Run();
     VyrBody* const images = project->GetResult();
     if (const std::string faults = images ? FindFaults(images) : ""; !faults.empty()) return "image: " + faults;
     // Beside the outline of a round face the length changes fast.
     constexpr double kRoomOfImages = 0.03;
-    return Tell("image", images ? MeasureLength(images) : 0, low - kRoomOfImages, high * 1.0001 + kRoomOfImages);
+    return Tell(isBounded ? "bounded image" : "image", images ? MeasureLength(images) : 0, low - kRoomOfImages,
+                high * 1.0001 + kRoomOfImages);
   }
 
   std::string CheckJoin() {
@@ -312,6 +323,8 @@ public:
     do {
       for (int i = 0; i < 2; ++i) s[i] = pick(low, high, strip.columns), y[i] = pick(0, strip.width, 2 * strip.rows);
     } while (std::hypot(s[1] - s[0], y[1] - y[0]) < 0.1);
+    // What lies on the border ends where that turns.
+    if (!strip.isSmooth && y[0] == y[1] && (y[0] == 0 || y[0] == strip.width)) return "";
     VyrBody* const wire = MakeWireBody(*factory_, {strip.Draw(*factory_, first, s, y)});
     const std::unique_ptr<VyrExtrapolOpWireOnShell> op(
         VyrCreateExtrapolOpWireOnShell(factory_, &data_, wire, strip.shell));
@@ -389,13 +402,15 @@ private:
     return MakePolyline(*factory_, corners);
   }
 
-  static double MeasureImages(const VyrBody* wire, const KnownSolid& solid, const VyrMathDirection* way) {
+  static double MeasureImages(const VyrBody* wire, const KnownSolid& solid, const VyrMathDirection* way, double reach) {
     double length = 0;
     for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) {
       for (int i = 0; i < (way ? 2 : solid.CountFeet()); ++i) {
-        length += MeasureTrack(
-            edge, [&](const VyrMathPoint& at) { return way ? solid.FindHit(at, *way, i == 1) : solid.FindFoot(at, i); },
-            0, 1);
+        const Track track = [&](const VyrMathPoint& at) {
+          const auto image = way ? solid.FindHit(at, *way, i == 1) : solid.FindFoot(at, i);
+          return image && image->DistanceTo(at) < reach ? image : std::nullopt;
+        };
+        length += MeasureTrack(edge, track, 0, 1);
       }
     }
     return length;
