@@ -98,6 +98,7 @@ void VyrPackJoints::Close() {
     }
     if (!isAnyNew) return;
   }
+  CloseByDoubt();  // what was told last has changed some sides
 }
 
 // Each joint is an equation: of the packs that change, an odd number must be at an open joint, and an even one at the

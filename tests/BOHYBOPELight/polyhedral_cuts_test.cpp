@@ -250,19 +250,17 @@ TEST_F(PinsInTheirHoles, TakeADowelThroughABore) {
   EXPECT_NEAR(MeasureVolume(full), 100 * kHeight, 0.1);
 }
 
-// The corners of a scanned ring lie a little beside the pin that has bored it again, and its ends are not flat.
-TEST_F(PinsInTheirHoles, FillABoreThatWasScanned) {
-  constexpr int kHeight = 2;
-  constexpr double kOff = 5e-4;  // in each direction
-  for (const auto& [radius, count] :
-       {std::pair{0.7, 6}, {1.0, 6}, {0.6, 8}, {1.3, 8}, {0.8, 15}, {1.0, 16}, {1.2, 18}}) {
-    SCOPED_TRACE(radius);
-    SCOPED_TRACE(count);
+// Its corners lie a little beside those of a ring between two cylinders, one twice as wide as the other, and its ends
+// are not flat.
+class ScannedRings : public PolyhedralCuts {
+protected:
+  VyrBody* MakeRing(double radius, int count, double height) {
+    constexpr double kOff = 5e-4;  // in each direction
     std::vector<VyrMathPoint> points;
     std::vector<std::vector<int>> faces;
     for (int i = 0; i < count; ++i) {
       for (const double away : {radius, 2 * radius}) {
-        for (const int z : {0, kHeight}) {
+        for (const double z : {0.0, height}) {
           const auto number = static_cast<double>(points.size());
           const VyrMathVector off(std::sin(3 * number), std::sin(5 * number), std::sin(7 * number));
           const double angle = Vyr2PI * i / count;
@@ -275,15 +273,36 @@ TEST_F(PinsInTheirHoles, FillABoreThatWasScanned) {
         faces.push_back({next + b, own + b, own + a});
       }
     }
-    VyrBody* const ring = Keep(factory_->CreatePolyBody(points, faces));
-    const auto makePin = [&](double from, double to) {
-      return Keep(MakeFreeShells(MakeCylinder(*factory_, {{0, 0, from}, kX, kY, kZ}, radius, to - from)));
-    };
-    VyrBody* const bored = Trim(ring, makePin(-1, kHeight + 1), NEGATIVE_POSITIVE_SIDE);
-    VyrBody* const full = Trim(bored, makePin(0, kHeight), NEGATIVE_NEGATIVE_SIDE);
+    return Keep(factory_->CreatePolyBody(points, faces));
+  }
+  VyrBody* MakePin(double radius, double from, double to) {
+    return Keep(MakeFreeShells(MakeCylinder(*factory_, {{0, 0, from}, kX, kY, kZ}, radius, to - from)));
+  }
+};
+
+TEST_F(ScannedRings, AreBoredAgainAndFilled) {
+  constexpr int kHeight = 2;
+  for (const auto& [radius, count] :
+       {std::pair{0.7, 6}, {1.0, 6}, {0.6, 8}, {1.3, 8}, {0.8, 15}, {1.0, 16}, {1.2, 18}}) {
+    SCOPED_TRACE(radius);
+    SCOPED_TRACE(count);
+    VyrBody* const bored =
+        Trim(MakeRing(radius, count, kHeight), MakePin(radius, -1, kHeight + 1), NEGATIVE_POSITIVE_SIDE);
+    VyrBody* const full = Trim(bored, MakePin(radius, 0, kHeight), NEGATIVE_NEGATIVE_SIDE);
     EXPECT_EQ(FindFaults(full), "");
     EXPECT_NEAR(MeasureVolume(full), count / 2.0 * std::sin(Vyr2PI / count) * 4 * radius * radius * kHeight, 0.05);
   }
+}
+
+// Its pin only touches it.
+TEST_F(ScannedRings, StayAsTheyAreBesideAPin) {
+  constexpr double kRadius = 1.4, kHeight = 3, kAcross = 0.75;
+  VyrBody* const across = Keep(MakeFreeShells(MakeCylinder(*factory_, {{-4, 0, kHeight / 2}, kY, kZ, kX}, kAcross, 8)));
+  VyrBody* const crossed = Trim(MakeRing(kRadius, 20, kHeight), across, NEGATIVE_POSITIVE_SIDE);
+  VyrBody* const bored = Trim(crossed, MakePin(kRadius, -1, kHeight + 1), NEGATIVE_POSITIVE_SIDE);
+  VyrBody* const rest = Trim(bored, MakePin(kRadius, 0, kHeight), NEGATIVE_POSITIVE_SIDE);
+  EXPECT_EQ(FindFaults(rest), "");
+  EXPECT_NEAR(MeasureVolume(rest), MeasureVolume(bored), 0.05);
 }
 
 // A bore just touches the edge of a dovetail. There both parts have a corner, each its own one, within the resolution
