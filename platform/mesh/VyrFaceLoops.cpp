@@ -9,6 +9,7 @@
 #include "VyrMathConstants.h"
 #include "VyrOpenedBorders.h"
 #include "VyrPCurve.h"
+#include "VyrPlane.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
@@ -83,9 +84,11 @@ bool VyrFaceLoops::ReadEdge(VyrEdge* edge, short sense, VyrEdgeCuts& cuts, Point
   VyrVertex *first, *last;
   edge->GetVertices(first, last);
   const int count = tess->GetNbPoints();
+  const bool isPlane = surface_->IsATypeOf(VyrPlane::kTypeId);
   for (int i = 0; i < count; ++i) {
     VyrSurParam uv;
-    if (line) {
+    // In a plane triangles are where their corners are, also beside the edge.
+    if (line && !isPlane) {
       uv = line->EvalSurParam(curve->ConvertParam(tess->GetParam(i), line));
     } else {
       surface_->GetParam(tess->GetPoint(i), uv);

@@ -1,4 +1,5 @@
 #include <sstream>
+#include <tuple>
 
 #include "BodyMeasures.h"
 #include "Cutting.h"
@@ -294,15 +295,19 @@ TEST_F(ScannedRings, AreBoredAgainAndFilled) {
   }
 }
 
-// Its pin only touches it.
-TEST_F(ScannedRings, StayAsTheyAreBesideAPin) {
-  constexpr double kRadius = 1.4, kHeight = 3, kAcross = 0.75;
-  VyrBody* const across = Keep(MakeFreeShells(MakeCylinder(*factory_, {{-4, 0, kHeight / 2}, kY, kZ, kX}, kAcross, 8)));
-  VyrBody* const crossed = Trim(MakeRing(kRadius, 20, kHeight), across, NEGATIVE_POSITIVE_SIDE);
-  VyrBody* const bored = Trim(crossed, MakePin(kRadius, -1, kHeight + 1), NEGATIVE_POSITIVE_SIDE);
-  VyrBody* const rest = Trim(bored, MakePin(kRadius, 0, kHeight), NEGATIVE_POSITIVE_SIDE);
-  EXPECT_EQ(FindFaults(rest), "");
-  EXPECT_NEAR(MeasureVolume(rest), MeasureVolume(bored), 0.05);
+TEST_F(ScannedRings, AreBoredAcrossAndFilled) {
+  constexpr double kHeight = 3;
+  for (const auto& [radius, count, across] : {std::tuple{1.0, 12, 1.2}, {1.4, 20, 0.75}, {2.0, 20, 1.2}}) {
+    SCOPED_TRACE(radius);
+    VyrBody* const bore = Keep(MakeFreeShells(MakeCylinder(*factory_, {{-5, 0, kHeight / 2}, kY, kZ, kX}, across, 10)));
+    VyrBody* const crossed = Trim(MakeRing(radius, count, kHeight), bore, NEGATIVE_POSITIVE_SIDE);
+    VyrBody* const bored = Trim(crossed, MakePin(radius, -1, kHeight + 1), NEGATIVE_POSITIVE_SIDE);
+    VyrBody* const pin = MakePin(radius, 0, kHeight);
+    VyrBody *const full = Trim(bored, pin, NEGATIVE_NEGATIVE_SIDE), *rest = Trim(bored, pin, NEGATIVE_POSITIVE_SIDE);
+    EXPECT_EQ(FindFaults(full) + FindFaults(rest), "");
+    EXPECT_NEAR(MeasureVolume(full), MeasureVolume(bored) + MeasureVolume(pin), 0.1);
+    EXPECT_NEAR(MeasureVolume(rest), MeasureVolume(bored), 0.05);
+  }
 }
 
 // A bore just touches the edge of a dovetail. There both parts have a corner, each its own one, within the resolution
