@@ -75,7 +75,7 @@ void VyrVisitPairs(VyrPieceTree& a, VyrPieceTree& b, double margin, VyrSearchLim
     limit.CountStep();
     const auto [i, j] = open.back();
     open.pop_back();
-    if (VyrLowerDistance(a[i], b[j]) > margin || decide(i, j) == VyrPairFate::Drop) continue;
+    if (VyrAreApart(a[i], b[j], margin) || decide(i, j) == VyrPairFate::Drop) continue;
     const int halved = VyrSplitPair(a, i, b, j);
     if (halved == 1) {
       open.push_back({a[i].secondHalf, j});

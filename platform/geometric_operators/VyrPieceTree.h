@@ -17,6 +17,9 @@ struct VyrPiece {
   // No tangent of a curve, no normal of a surface turns farther than this away from the one in the middle; pi when that
   // is not known, as at a pole.
   double turn = 0;
+  // From the middle to the ends of the tangent segment or parallelogram, and one over their squares, 0 for none.
+  VyrMathVector sides[2];
+  double ofSquares[2] = {0, 0};
 
   int firstHalf = 0, secondHalf = 0;  // 0 until it is split
   VyrMathBox slopes[2];               // empty until they are asked for
@@ -89,3 +92,5 @@ private:
 
 // Never above the true distance of the two pieces; 0 when they may meet.
 double VyrLowerDistance(const VyrPiece& a, const VyrPiece& b);
+// Whether that is greater than a margin: sooner known than how great it is.
+bool VyrAreApart(const VyrPiece& a, const VyrPiece& b, double margin);

@@ -1,6 +1,7 @@
 #pragma once
 #include <vector>
 
+#include "VyrFewList.h"
 #include "VyrGeoSearch.h"
 
 // An input of a search, or one of the borders below it, with the way back to the parameters of the input. All sides of
@@ -13,7 +14,7 @@ struct VyrSearchSide {
   };
 
   VyrPieceTree* tree;
-  std::vector<Held> held;
+  VyrFewList<Held, 2> held;  // never more
 
   int GetDimension() const { return tree->GetView().GetDimension(); }
   // Turns parameters on the side into those of the input, in place.

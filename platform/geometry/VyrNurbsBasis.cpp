@@ -113,7 +113,12 @@ void EvalBasis(const double* knot, int degree, double t, int order, double* valu
 }  // namespace
 
 void VyrNurbsBasis::Eval(int span, double t, int order, double* values) const {
-  (degree_ == 3 ? EvalBasis<3> : EvalBasis<kMaxDegree>)(&knots_[span], degree_, t, order, values);
+  const auto eval = degree_ == 1   ? EvalBasis<1>
+                    : degree_ == 2 ? EvalBasis<2>
+                    : degree_ == 3 ? EvalBasis<3>
+                    : degree_ == 5 ? EvalBasis<5>
+                                   : EvalBasis<kMaxDegree>;
+  eval(&knots_[span], degree_, t, order, values);
 }
 
 void VyrNurbsBasis::EvalCurve(const VyrNurbsPoles& poles, double t, int order, VyrNurbsPole* derivatives) const {

@@ -5,13 +5,12 @@
 
 namespace {
 
-constexpr int kMostOrder = 3;
-
-double Measure(const VyrNurbsPole& pole, int coordinate) {
-  if (coordinate == 0) return std::abs(pole.x);
-  if (coordinate == 1) return std::abs(pole.y);
-  if (coordinate == 2) return std::abs(pole.z);
-  return std::sqrt(pole.x * pole.x + pole.y * pole.y + pole.z * pole.z);
+// Of one coordinate, or of the whole vector.
+double MeasureSquare(const VyrNurbsPole& pole, int coordinate) {
+  if (coordinate == 0) return pole.x * pole.x;
+  if (coordinate == 1) return pole.y * pole.y;
+  if (coordinate == 2) return pole.z * pole.z;
+  return pole.x * pole.x + pole.y * pole.y + pole.z * pole.z;
 }
 
 }  // namespace
@@ -90,28 +89,37 @@ void VyrSplineBounds::Direction::FindSpans(double low, double high, int& first, 
   last = std::max(first, last);
 }
 
-// Each pole over a part is the polar form of the polynomial at the part's ends.
-void VyrSplineBounds::Direction::Narrow(int order, int span, double low, double high, const VyrNurbsPole* from,
-                                        int stride, VyrNurbsPole* to) const {
+// Each pole over a part is the polar form of the polynomial at the part's ends: so many times at the upper one.
+void VyrSplineBounds::Direction::AddShares(int order, int span, double low, double high,
+                                           std::vector<double>& shares) const {
+  constexpr int kMost = VyrNurbsBasis::kMaxDegree + 1;
   const int n = degree - order;
-  VyrNurbsPole d[VyrNurbsBasis::kMaxDegree + 1];
+  double atLow[kMost][kMost], atHigh[kMost][kMost];
+  for (int r = 1; r <= n; ++r) {
+    for (int j = r; j <= n; ++j) {
+      const double left = knots[span - n + j], whole = knots[span + 1 + j - r] - left;
+      atLow[r][j] = (low - left) / whole;
+      atHigh[r][j] = (high - left) / whole;
+    }
+  }
+  const std::size_t first = shares.size();
+  shares.resize(first + (n + 1) * (n + 1));
   for (int k = 0; k <= n; ++k) {
-    for (int j = 0; j <= n; ++j) d[j] = from[j * stride];
-    for (int r = 1; r <= n; ++r) {
-      const double at = r <= k ? high : low;
-      for (int j = n; j >= r; --j) {
-        const double left = knots[span - n + j], right = knots[span + 1 + j - r];
-        const double ratio = (at - left) / (right - left);
-        d[j] = d[j - 1] * (1 - ratio) + d[j] * ratio;
+    double* const row = &shares[first + k * (n + 1)];
+    row[n] = 1;
+    for (int r = n; r >= 1; --r) {
+      const double* const ratios = r <= k ? atHigh[r] : atLow[r];
+      for (int j = r; j <= n; ++j) {
+        row[j - 1] += row[j] * (1 - ratios[j]);
+        row[j] *= ratios[j];
       }
     }
-    to[k * stride] = d[n];
   }
 }
 
-VyrSplineBounds::Reach VyrSplineBounds::GetReach(const VyrGeoRange& range) const {
+VyrSplineBounds::Reach VyrSplineBounds::GetReach(const VyrGeoRange& range, int mostOrder) const {
   constexpr double kMuchSmaller = 0.6;
-  Reach reach{range, {}, false};
+  Reach reach{range, {}, false, {}, {}, {}};
   bool isInOneSpan = true;
   for (int k = 0; k < 2; ++k) {
     const Direction& direction = directions_[k];
@@ -124,11 +132,19 @@ VyrSplineBounds::Reach VyrSplineBounds::GetReach(const VyrGeoRange& range) const
     reach.isNarrow = reach.isNarrow || reach.range.Size(k) < kMuchSmaller * whole;
   }
   reach.isNarrow = reach.isNarrow && isInOneSpan;
+  if (!reach.isNarrow) return reach;
+  for (int k = 0; k < 2; ++k) {
+    for (int order = 0; order <= std::min(mostOrder, directions_[k].degree); ++order) {
+      reach.firstShares[k][order] = static_cast<int>(reach.shares.size());
+      directions_[k].AddShares(order, reach.spans[k][0], reach.range.low[k], reach.range.high[k], reach.shares);
+    }
+  }
+  reach.part.resize(2 * (directions_[0].degree + 1) * (directions_[1].degree + 1));
   return reach;
 }
 
 template <class Visit>
-void VyrSplineBounds::VisitPoles(const Net& net, const Reach& reach, Visit visit) const {
+void VyrSplineBounds::VisitPoles(const Net& net, Reach& reach, Visit visit) const {
   if (net.poles.empty()) return;
   const Direction &u = directions_[0], &v = directions_[1];
   const int firstU = reach.spans[0][0] - u.degree, lastU = reach.spans[0][1] - net.i;
@@ -140,21 +156,25 @@ void VyrSplineBounds::VisitPoles(const Net& net, const Reach& reach, Visit visit
     return;
   }
   const int countU = lastU - firstU + 1, countV = lastV - firstV + 1;
-  VyrNurbsPoles part(2 * countU * countV);
-  VyrNurbsPole* const alongU = part.data() + countU * countV;
-  const VyrGeoRange& range = reach.range;
+  const auto sum = [](const double* shares, int count, const VyrNurbsPole* from, int stride) {
+    VyrNurbsPole pole = *from * *shares;
+    for (int i = 1; i < count; ++i) pole += from[i * stride] * shares[i];
+    return pole;
+  };
+  const double* const sharesU = &reach.shares[reach.firstShares[0][net.i]];
+  const double* const sharesV = &reach.shares[reach.firstShares[1][net.j]];
+  VyrNurbsPole* const alongU = reach.part.data();
   for (int b = 0; b < countV; ++b) {
-    u.Narrow(net.i, reach.spans[0][0], range.low[0], range.high[0], &net.poles[firstU + (firstV + b) * net.countU], 1,
-             alongU + b * countU);
+    const VyrNurbsPole* const row = &net.poles[firstU + (firstV + b) * net.countU];
+    for (int a = 0; a < countU; ++a) alongU[a + b * countU] = sum(sharesU + a * countU, countU, row, 1);
   }
-  for (int a = 0; a < countU; ++a) {
-    v.Narrow(net.j, reach.spans[1][0], range.low[1], range.high[1], alongU + a, countU, part.data() + a);
+  for (int b = 0; b < countV; ++b) {
+    for (int a = 0; a < countU; ++a) visit(sum(sharesV + b * countV, countV, alongU + a, countU));
   }
-  for (int i = 0; i < countU * countV; ++i) visit(part[i]);
 }
 
 VyrGeoBounds VyrSplineBounds::GetBounds(const VyrGeoRange& range, int coordinate) const {
-  const Reach reach = GetReach(range);
+  Reach reach = GetReach(range, kMostOrder);
 
   // The weights of all quotient rules below are measured about one of the points, so that they count for little.
   const Net& points = nets_[0];
@@ -163,16 +183,18 @@ VyrGeoBounds VyrSplineBounds::GetBounds(const VyrGeoRange& range, int coordinate
   if (rational_) {
     VisitPoles(points, reach, [&](const VyrNurbsPole& pole) {
       if (centre.w == 0) centre = pole * (1 / pole.w), leastWeight = pole.w;
-      size = std::max(size, Measure(pole * (1 / pole.w) - centre, coordinate));
+      size = std::max(size, MeasureSquare(pole * (1 / pole.w) - centre, coordinate));
       leastWeight = std::min(leastWeight, pole.w);
     });
+    size = std::sqrt(size);
   }
   double values[10] = {}, weights[10] = {};
   for (int n = 1; n < 10; ++n) {
     VisitPoles(nets_[n], reach, [&](const VyrNurbsPole& pole) {
-      values[n] = std::max(values[n], Measure(rational_ ? pole - centre * pole.w : pole, coordinate));
+      values[n] = std::max(values[n], MeasureSquare(rational_ ? pole - centre * pole.w : pole, coordinate));
       weights[n] = std::max(weights[n], std::abs(pole.w));
     });
+    values[n] = std::sqrt(values[n]);
   }
 
   const auto value = [&](int i, int j) { return values[GetIndex(i, j)]; };
@@ -198,7 +220,8 @@ VyrGeoBounds VyrSplineBounds::GetBounds(const VyrGeoRange& range, int coordinate
 
 VyrMathBox VyrSplineBounds::GetBox(const VyrGeoRange& range) const {
   VyrMathBox box;
-  VisitPoles(nets_[0], GetReach(range), [&](const VyrNurbsPole& pole) {
+  Reach reach = GetReach(range, 0);
+  VisitPoles(nets_[0], reach, [&](const VyrNurbsPole& pole) {
     box.AddInside(VyrMathPoint(pole.x / pole.w, pole.y / pole.w, pole.z / pole.w));
   });
   return box;

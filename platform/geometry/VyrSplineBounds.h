@@ -33,22 +33,27 @@ private:
     void GoRound(double& low, double& high) const;
     // First and last span that a range touches.
     void FindSpans(double low, double high, int& first, int& last) const;
-    // Poles over [low, high] of the derivative of an order, from those over its span; `stride` apart in both lists.
-    void Narrow(int order, int span, double low, double high, const VyrNurbsPole* from, int stride,
-                VyrNurbsPole* to) const;
+    // Appends the share of each pole over a span in each one over [low, high], row by row, for the derivative of an
+    // order.
+    void AddShares(int order, int span, double low, double high, std::vector<double>& shares) const;
   };
   static Direction ReadBasis(const VyrNurbsBasis& basis, bool isClosed);
   static constexpr int GetIndex(int i, int j) { return (i + j) * (i + j + 1) / 2 + j; }
   void Fill(const VyrNurbsPoles& poles);
-  // The spans that a range touches, and whether it is much smaller than one of them.
+  static constexpr int kMostOrder = 3;
+  // The spans that a range touches, and whether it is much smaller than one of them: then how its poles follow from
+  // theirs.
   struct Reach {
     VyrGeoRange range;
     int spans[2][2];
     bool isNarrow;
+    std::vector<double> shares;
+    int firstShares[2][kMostOrder + 1];
+    VyrNurbsPoles part;  // room for its poles
   };
-  Reach GetReach(const VyrGeoRange& range) const;
+  Reach GetReach(const VyrGeoRange& range, int mostOrder) const;
   template <class Visit>
-  void VisitPoles(const Net& net, const Reach& reach, Visit visit) const;
+  void VisitPoles(const Net& net, Reach& reach, Visit visit) const;
 
   Direction directions_[2];
   Net nets_[10];

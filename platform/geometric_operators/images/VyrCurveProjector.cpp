@@ -264,7 +264,7 @@ void VyrCurveProjector::FindMissed() {
 // Looks along the direction, or along the normal of the patch, which turns a little. What lies within the margin
 // of the limits counts for nothing.
 bool VyrCurveProjector::MayHaveImage(const VyrPiece& part, const VyrPiece& patch, double margin) const {
-  if (bound_ < VyrMathInfinite && VyrLowerDistance(part, patch) > bound_ * (1 - VyrMathh2)) return false;
+  if (bound_ < VyrMathInfinite && VyrAreApart(part, patch, bound_ * (1 - VyrMathh2))) return false;
   if (!part.smooth || !patch.smooth) return true;
   VyrMathPoint centre = patch.middle.point;
   VyrMathVector sides[3] = {{}, {}, part.middle.d[0] * (part.range.Size(0) / 2)};

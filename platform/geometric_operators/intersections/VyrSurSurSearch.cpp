@@ -242,7 +242,7 @@ VyrPairFate VyrSurSurSearch::JudgeFlatPair(int i, int j) {
     if (!AreFinest(a, b)) return VyrPairFate::Split;
   }
   // The margin is for touches: here the surfaces have to meet.
-  if (VyrLowerDistance(a, b) > resolution_ / 1000) return VyrPairFate::Drop;
+  if (VyrAreApart(a, b, resolution_ / 1000)) return VyrPairFate::Drop;
   const bool mayComeBack = MayComeBack(a, b, n ^ m, turn / std::sin(between));
   // Many branches run all along a limit: short pieces are taken as they are.
   const bool isShort = AreFinest(a, b) || std::min(a.GetDiagonal(), b.GetDiagonal()) <= size_ / 40;

@@ -17,8 +17,10 @@ public:
         limit_(a.GetView().GetDimension(), b.GetView().GetDimension()) {}
 
   void Run(std::vector<VyrGeoPlace>& places, std::vector<VyrGeoStretch>& stretches) {
+    if (VyrAreApart(a_[VyrPieceTree::kWhole], b_[VyrPieceTree::kWhole], tolerance_)) return;
+    const std::vector<VyrSearchSide> ofB = VyrGetSearchSides(b_);
     for (const VyrSearchSide& a : VyrGetSearchSides(a_)) {
-      for (const VyrSearchSide& b : VyrGetSearchSides(b_)) Look(a, b);
+      for (const VyrSearchSide& b : ofB) Look(a, b);
     }
     for (const VyrCommonStretch& common : known_) {
       if (common.IsPoint()) {

@@ -43,8 +43,9 @@ public:
     const auto isLeftOut = [&](const VyrSearchSide& side) {
       return betweenSurfaces && side.GetDimension() == 1 && side.held[0].side != 0;
     };
+    const std::vector<VyrSearchSide> ofB = VyrGetSearchSides(wholeB_);
     for (const VyrSearchSide& a : VyrGetSearchSides(wholeA_)) {
-      for (const VyrSearchSide& b : VyrGetSearchSides(wholeB_)) {
+      for (const VyrSearchSide& b : ofB) {
         if (!isLeftOut(a) && !isLeftOut(b)) Look(a, b);
       }
     }

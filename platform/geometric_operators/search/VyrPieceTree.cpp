@@ -23,13 +23,20 @@ double LargestTurn(const VyrPiece& piece, int dimension) {
   return LargestTurn((du ^ dv).Norm(), du.Norm() * changeV + dv.Norm() * changeU + changeU * changeV);
 }
 
-VyrMathBox BoxOfParallelogram(const VyrPiece& piece, int dimension) {
-  double half[3] = {piece.spread, piece.spread, piece.spread};
+void AddSides(VyrPiece& piece, int dimension) {
   for (int k = 0; k < dimension; ++k) {
-    const double h = piece.range.Size(k) / 2;
-    half[0] += h * std::abs(piece.middle.d[k].GetX());
-    half[1] += h * std::abs(piece.middle.d[k].GetY());
-    half[2] += h * std::abs(piece.middle.d[k].GetZ());
+    piece.sides[k] = piece.middle.d[k] * (piece.range.Size(k) / 2);
+    const double square = piece.sides[k].SquareNorm();
+    piece.ofSquares[k] = square > 0 ? 1 / square : 0;
+  }
+}
+
+VyrMathBox BoxOfParallelogram(const VyrPiece& piece) {
+  double half[3] = {piece.spread, piece.spread, piece.spread};
+  for (const VyrMathVector& side : piece.sides) {
+    half[0] += std::abs(side.GetX());
+    half[1] += std::abs(side.GetY());
+    half[2] += std::abs(side.GetZ());
   }
   const VyrMathVector reach(half[0], half[1], half[2]);
   return VyrMathBox(piece.middle.point - reach, piece.middle.point + reach);
@@ -58,7 +65,8 @@ int VyrPieceTree::Add(const VyrGeoRange& range) {
     piece.spread =
         0.5 * (piece.bounds.dd[0] * hu * hu + 2 * piece.bounds.dd[1] * hu * hv + piece.bounds.dd[2] * hv * hv);
     piece.turn = LargestTurn(piece, dimension);
-    piece.box = BoxOfParallelogram(piece, dimension);
+    AddSides(piece, dimension);
+    piece.box = BoxOfParallelogram(piece);
   } else {
     piece.turn = VyrPI;
     if (!view_->GetBox(range, piece.box)) {
@@ -215,33 +223,47 @@ const std::vector<VyrBorder>& VyrPieceTree::GetBorders() {
   return borders_;
 }
 
-double VyrLowerDistance(const VyrPiece& a, const VyrPiece& b) {
-  const double apart = std::sqrt(a.box.SquareDistanceTo(b.box));
-  if (!a.smooth || !b.smooth) return apart;
-
-  // The tangent parallelograms come close to each other at `shift`; whatever that is, no point of either piece lies
-  // beyond the two planes across the way from one to the other.
-  VyrMathVector sides[4];
-  int count = 0;
-  for (int k = 0; k < 2; ++k) {
-    if (a.range.Size(k) > 0) sides[count++] = a.middle.d[k] * (a.range.Size(k) / 2);
-    if (b.range.Size(k) > 0) sides[count++] = b.middle.d[k] * (-b.range.Size(k) / 2);
-  }
-  const VyrMathVector between = a.middle.point - b.middle.point;
+namespace {
+// No smooth piece has a point nearer to the other one than this. The tangent parallelograms come close to each other
+// somewhere; whatever that is, no point of either piece lies beyond the two planes across the way from one to the
+// other.
+double MeasureAcross(const VyrPiece& a, const VyrPiece& b, const VyrMathVector& between) {
   VyrMathVector way = between;
-  double shift[4] = {};
+  double shift[2][2] = {};
+  const auto bringNearer = [&](const VyrPiece& piece, int k, double& of) {
+    if (piece.ofSquares[k] == 0) return;
+    const double next = std::clamp(of - way * piece.sides[k] * piece.ofSquares[k], -1.0, 1.0);
+    way += piece.sides[k] * (next - of);
+    of = next;
+  };
   for (int turn = 0; turn < 3; ++turn) {
-    for (int k = 0; k < count; ++k) {
-      const double square = sides[k].SquareNorm();
-      if (square == 0) continue;
-      const double next = std::clamp(shift[k] - way * sides[k] / square, -1.0, 1.0);
-      way += sides[k] * (next - shift[k]);
-      shift[k] = next;
+    for (int k = 0; k < 2; ++k) {
+      bringNearer(a, k, shift[0][k]);
+      bringNearer(b, k, shift[1][k]);
     }
   }
   const double length = way.Norm();
-  if (length == 0) return apart;
+  if (length == 0) return 0;
   double gap = between * way;
-  for (int k = 0; k < count; ++k) gap -= std::abs(sides[k] * way);
-  return std::max(apart, gap / length - a.spread - b.spread - 1e-14 * (1 + length));
+  for (int k = 0; k < 2; ++k) gap -= std::abs(a.sides[k] * way) + std::abs(b.sides[k] * way);
+  return gap / length - a.spread - b.spread - 1e-14 * (1 + length);
+}
+
+// The middles are no farther apart than the pieces and what these may leave their parallelograms by.
+bool MayBeApart(const VyrPiece& a, const VyrPiece& b, const VyrMathVector& between, double margin) {
+  const double most = margin + a.spread + b.spread;
+  return a.smooth && b.smooth && between.SquareNorm() > most * most;
+}
+}  // namespace
+
+double VyrLowerDistance(const VyrPiece& a, const VyrPiece& b) {
+  const double apart = std::sqrt(a.box.SquareDistanceTo(b.box));
+  const VyrMathVector between = a.middle.point - b.middle.point;
+  return MayBeApart(a, b, between, apart) ? std::max(apart, MeasureAcross(a, b, between)) : apart;
+}
+
+bool VyrAreApart(const VyrPiece& a, const VyrPiece& b, double margin) {
+  if (a.box.SquareDistanceTo(b.box) > margin * margin) return true;
+  const VyrMathVector between = a.middle.point - b.middle.point;
+  return MayBeApart(a, b, between, margin) && MeasureAcross(a, b, between) > margin;
 }

@@ -7,10 +7,10 @@
 
 namespace {
 
-void AddSides(VyrPieceTree& tree, const std::vector<VyrSearchSide::Held>& held, std::vector<VyrSearchSide>& sides) {
+void AddSides(VyrPieceTree& tree, const VyrFewList<VyrSearchSide::Held, 2>& held, std::vector<VyrSearchSide>& sides) {
   sides.push_back({&tree, held});
   for (const VyrBorder& border : tree.GetBorders()) {
-    std::vector<VyrSearchSide::Held> next = held;
+    VyrFewList<VyrSearchSide::Held, 2> next = held;
     // Below a held direction only the other one is left.
     next.push_back({held.empty() ? border.direction : 1 - held[0].direction, border.constant, border.side});
     if (border.isPole) next.push_back({1 - border.direction, border.place, 0});

@@ -476,7 +476,7 @@ bool VyrSideBySide::Shows(const VyrFace& a, const VyrFace& b,
     const std::size_t lengths[] = {first.GetBorder(pair.first).size(), second.GetBorder(pair.second).size()};
     if (lengths[0] == 0 || lengths[1] == 0) continue;
     const VyrPiece &own = first.GetPiece(pair.first), &other = second.GetPiece(pair.second);
-    if (VyrLowerDistance(own, other) > margin) continue;
+    if (VyrAreApart(own, other, margin)) continue;
     // Of a face with many holes only the part beside the other face counts.
     const bool isLong = std::max(lengths[0], lengths[1]) > kLongBorder;
     if (!isLong && AreSeenApart(first, second, pair, sense, margin)) continue;
