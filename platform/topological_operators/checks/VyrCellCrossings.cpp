@@ -492,13 +492,24 @@ bool AreNear(const VyrEdge& a, const VyrEdge& b) {
   return a.GetBoundingBox(boxes[0]) && b.GetBoundingBox(boxes[1]) && boxes[0].IsIntersecting(boxes[1], 0);
 }
 
-bool HasEdge(const VyrFace& face, const std::function<bool(const VyrEdge*)>& isMeant) {
+// Numbers, among all uses of the border, of the edges that do not lie inside the face, and which of these edges are
+// meant. Faster than to read the uses where most edges are old.
+std::pair<std::vector<int>, std::vector<bool>> NumberOuterUses(const VyrFace& face,
+                                                               const std::function<bool(const VyrEdge*)>& isMeant) {
+  std::vector<int> numbers;
+  std::vector<bool> areMeant;
+  int number = 0;
   for (const VyrUse& loop : face.GetUses()) {
+    const bool isInside = VyrFaceBorder::GetLocation(loop) == 2;
     for (const VyrUse& use : loop.held->GetUses()) {
-      if (use.held->GetDimension() == 1 && isMeant(static_cast<const VyrEdge*>(use.held))) return true;
+      if (!isInside && use.held->GetDimension() == 1) {
+        numbers.push_back(number);
+        areMeant.push_back(isMeant(static_cast<const VyrEdge*>(use.held)));
+      }
+      ++number;
     }
   }
-  return false;
+  return {std::move(numbers), std::move(areMeant)};
 }
 
 // The pieces of a flat border, counted through all chains without the sides of poles, and which of them may meet
@@ -525,6 +536,8 @@ public:
   bool Visit(const std::function<bool(int, int)>& visit) const {
     for (std::size_t i = 0; i < firsts_.size(); ++i) {
       const VyrFlatChain& chain = *border_.GetChains()[i];
+      const auto first = isNew_.begin() + firsts_[i], end = first + CountCurves(chain);
+      if (std::find(first, end, true) == end) continue;  // most holes of a face that was cut
       for (const Chord& chord : chain.GetChords()) {
         const Piece& own = chain.GetPieces()[chord.piece];
         const int piece = firsts_[i] + chord.piece;
@@ -682,25 +695,20 @@ private:
 
 std::optional<std::pair<VyrEdge*, VyrEdge*>> VyrFindNewBorderCrossing(
     const VyrFace* face, const std::function<bool(const VyrEdge*)>& isNew) {
-  if (!HasEdge(*face, isNew)) return std::nullopt;
+  const auto [numbers, areNew] = NumberOuterUses(*face, isNew);
+  if (std::ranges::find(areNew, true) == areNew.end()) return std::nullopt;
   const auto border = VyrFaceBorder::Get(face);
-  std::vector<VyrBorderUse> uses;
-  std::vector<bool> areNew;
-  for (const VyrBorderUse& use : border->GetUses()) {
-    if (!use.edge || use.side == 2) continue;
-    uses.push_back(use);
-    areNew.push_back(isNew(use.edge));
-  }
   std::optional<std::pair<VyrEdge*, VyrEdge*>> found;
   std::set<std::pair<int, int>> known;
   const double room = 2 * std::max(face->GetTolerance().GetResolution(), border->GetGap());
   NearPieces(border->GetFlatBorder(), areNew, room).Visit([&](int a, int b) {
     const std::pair<int, int> pair = std::minmax(a, b);
     if (!known.insert(pair).second) return false;
-    if (a != b && (uses[a].edge == uses[b].edge || !AreNear(*uses[a].edge, *uses[b].edge))) return false;
-    const bool cross = a == b ? VyrFindSelfCrossing(uses[a].edge).has_value()
-                              : FindBorderContact(uses[pair.first], uses[pair.second]).has_value();
-    if (cross) found.emplace(uses[a].edge, uses[b].edge);
+    const VyrBorderUse first = border->GetUses()[numbers[pair.first]], second = border->GetUses()[numbers[pair.second]];
+    if (a != b && (first.edge == second.edge || !AreNear(*first.edge, *second.edge))) return false;
+    const bool cross =
+        a == b ? VyrFindSelfCrossing(first.edge).has_value() : FindBorderContact(first, second).has_value();
+    if (cross) found.emplace(first.edge, second.edge);
     return cross;
   });
   return found;

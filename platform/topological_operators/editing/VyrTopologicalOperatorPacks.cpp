@@ -70,7 +70,9 @@ VyrFace** VyrTopologicalOperator::PropagatePositionVsDisconnector(VyrFace* seed,
       VyrSurParam inner;
       return static_cast<const VyrFace*>(cell)->GetInnerParam(inner);
     };
-    *flattened = std::ranges::none_of(pack.cells, hasArea);
+    // A face without holes tells soonest.
+    const VyrCell* const simplest = *std::ranges::min_element(pack.cells, {}, &VyrCell::GetNbDomains);
+    *flattened = !hasArea(simplest) && std::ranges::none_of(pack.cells, hasArea);
   }
   count = pack.cells.Size();
   return VyrMakeHeapArray<VyrFace*>(pack.cells);
