@@ -1,7 +1,7 @@
 // Splits and trims shells of n by n wavy faces by a flat or wavy wall across them: about n faces are cut. And drills n
 // by n holes into a plate, one by one: the last one should not take much longer than the first. And trims many lumps by
-// half as many sheets, unites n by n pins with the plate on which they stand, and prints as many patches on a sheet:
-// the time grows with their number.
+// half as many sheets, unites n by n pins with the plate on which they stand, prints as many patches on a sheet, and
+// parts a line at as many points: the time grows with their number.
 #include <benchmark/benchmark.h>
 
 #include <memory>
@@ -135,6 +135,22 @@ void PrintPatches(benchmark::State& state) {
   VyrCloseKroContainer(factory);
 }
 
+void PartLine(benchmark::State& state) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  const int n = static_cast<int>(state.range(0));
+  VyrBody* const line = MakePolyline(*factory, {{0, 0, 0}, {1.0 * n * n, 0, 0}});
+  VyrBody* const points = factory->CreateBody();
+  for (int i = 0; i < n * n; ++i) points->AddDomain(MakePointBody(*factory, {i + 0.5, 0, 0})->GetDomain(1));
+  VyrTopData data;
+  for (auto _ : state) {
+    const std::unique_ptr<VyrHybDisconnect> op(VyrCreateTopDisconnectWire(factory, &data, line, points));
+    op->Run();
+    factory->Remove(op->GetResult());
+  }
+  VyrCloseKroContainer(factory);
+}
+
+BENCHMARK(PartLine)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
 BENCHMARK(StandPins)->Arg(6)->Arg(19)->Arg(60)->Unit(benchmark::kMillisecond);
 BENCHMARK(PrintPatches)->Arg(6)->Arg(19)->Arg(60)->Unit(benchmark::kMillisecond);
 BENCHMARK(DrillHoles)->Arg(1)->Arg(5)->Arg(10)->Unit(benchmark::kMillisecond)->Iterations(1);

@@ -154,8 +154,9 @@ bool CutTip(VyrEdge* edge, VyrFace* face, VyrVertex* tip, VyrBody* body, VyrTopD
 
   VyrEdgeCurve* const curve = edge->GetCurve();
   VyrSubstitution substitution(body, data.GetJournal());
-  const VyrEdgeChain parts = substitution.SplitEdge(
-      edge, corner, body->GetFactory()->CreatePointOnEdgeCurve(curve, curve, VyrFindFootOn(*edge, place)));
+  VyrPointOnEdgeCurve* const foot =
+      body->GetFactory()->CreatePointOnEdgeCurve(curve, curve, VyrFindFootOn(*edge, place));
+  const VyrEdgeChain parts = substitution.SplitEdge(edge, {{corner, foot}});
   VyrEdgeChain along;
   along.edges.Append(next);
   along.senses.Append(isForwards == isAtStart ? 1 : -1);

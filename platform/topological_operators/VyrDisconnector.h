@@ -45,6 +45,8 @@ private:
   void TellNeighbours(const VyrTopology& support, VyrCell* barrier) const;
   // The guest bounds the scope from now on.
   void BecomeBarrier(const Cut& cut);
+  // In the order in which the edge runs.
+  std::vector<VyrSubstitution::Stop> FindStops(VyrEdge* edge, const std::vector<Cut>& cuts);
   // Corners with a place of their own in the cut do not become one with a near one.
   void CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts, const VyrTagSet& corners);
   // Several vertices that cut at one place become one.

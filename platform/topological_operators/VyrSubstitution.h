@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 #include <unordered_map>
+#include <vector>
 
 #include "VyrEdgeChain.h"
 #include "VyrForward.h"
@@ -23,9 +24,14 @@ public:
   // The face itself, or the changeable copy that has taken its place.
   VyrFace* GetPresent(VyrFace* face) const;
 
-  // Two new edges on the curve of an edge, joined at the vertex, in the place of it. The point lies on the curve.
-  VyrEdgeChain SplitEdge(VyrEdge* edge, VyrVertex* at, VyrPointOnEdgeCurve* point);
-  // The same at several vertices, by the part of the edge's parameters that lies before each.
+  // New edges on the curve of an edge, joined at the vertices, in the place of it. The points lie on the curve, in the
+  // order in which the edge runs. Without any stop the edge stays.
+  struct Stop {
+    VyrVertex* vertex;
+    VyrPointOnEdgeCurve* point;
+  };
+  VyrEdgeChain SplitEdge(VyrEdge* edge, const std::vector<Stop>& stops);
+  // The same by the part of the edge's parameters that lies before each vertex.
   void SplitEdge(VyrEdge* edge, const std::multimap<double, VyrVertex*>& at);
 
 private:

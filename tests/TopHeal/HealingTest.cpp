@@ -76,7 +76,7 @@ protected:
     const double way = at == joined->GetLimits().GetLow() ? later : -later;
     VyrPointOnEdgeCurve* const point = factory_->CreatePointOnEdgeCurve(curve, curve, {at.GetParam() + way, curve});
     VyrVertex* const next = body->CreateVertex(factory_->CreateMacroPoint({point}));
-    const VyrEdgeChain pieces = VyrSubstitution(body).SplitEdge(joined, next, point);
+    const VyrEdgeChain pieces = VyrSubstitution(body).SplitEdge(joined, {{next, point}});
     VyrLoop* const loop = face->GetDomain(1);
     loop->RemoveCell(pieces.edges[end->IsBounding(pieces.edges[1]) ? 1 : 2]);
     for (int i = 1; i <= loop->GetNbCells(); ++i) {

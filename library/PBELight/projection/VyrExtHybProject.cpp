@@ -205,13 +205,6 @@ void VyrExtHybProject::StoreAndReport(VyrCell* result, VyrCell* reference, VyrCe
   for (VyrCell* const parent : {reference, support}) ReportCreationOnElem(parent, result, nullptr);
 }
 
-VyrVertex* VyrExtHybProject::CheckDuplicateVertices(VyrVertex* vertex) {
-  for (int i = firstUnassembled_; i <= resultCells_.Size(); ++i) {
-    if (VyrVertex* const kept = TryToMergeVertices(vertex, resultCells_[i])) return kept;
-  }
-  return nullptr;
-}
-
 void VyrExtHybProject::StoreResultInBody(VyrBody* result) {
   VyrBody* const working = GetWorkingBodyOp();
   AssembleListInBody(working);

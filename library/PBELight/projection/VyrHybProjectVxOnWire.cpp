@@ -51,6 +51,8 @@ void VyrHybProjectVxOnWire::ProjectDomain(VyrDomain* vertices, VyrDomain* wire) 
     }
     return;
   }
+  constexpr double kBeside = 2;  // in resolutions: farther than what counts as one place
+  if (!known_ || !HasWaiting()) known_.emplace(kBeside * GetFactory()->GetResolution());
   for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(vertices)) {
     for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) ProjectOnEdge(vertex, edge);
   }
@@ -78,6 +80,8 @@ void VyrHybProjectVxOnWire::ProjectOnEdge(VyrVertex* vertex, VyrEdge* edge) {
     const VyrCrvLimits stretch(start, end);
     VyrEdge* const image = MakeIsolateEdge(GetStockBody(), edge->GetCurve(), &stretch);
     StoreAndReport(image, vertex, edge, feet->GetCurveDistance());
+    AddKnown(image->GetStartVertex());
+    AddKnown(image->GetEndVertex());
     DumpStep("       --- Distance de Projection (E_", image->GetPersistentTag(), ") = ", feet->GetCurveDistance());
   }
 }
@@ -97,7 +101,7 @@ void VyrHybProjectVxOnWire::Place(VyrVertex* vertex, VyrEdge* edge, VyrPoint* po
   int placed = 0;
   if (status == 1) {
     GetFactory()->Remove(image);
-  } else if (VyrVertex* const known = CheckDuplicateVertices(image)) {
+  } else if (VyrVertex* const known = MergeWithKnown(image)) {
     // At a corner both edges lead there. Told twice, the vertex would count as one parent of several.
     if (referenceCells_[resultCells_.Locate(known)] != vertex) ReportCreationOnElem(vertex, known, nullptr);
     ReportCreationOnElem(edge, known, nullptr);
@@ -105,8 +109,22 @@ void VyrHybProjectVxOnWire::Place(VyrVertex* vertex, VyrEdge* edge, VyrPoint* po
     placed = 1;
     DumpStep("       --- Distance de Projection (V_", image->GetPersistentTag(), ") = ", distance);
     StoreAndReport(image, vertex, edge, distance);
+    AddKnown(image);
   }
   DumpStep("       --- Nombre de Points solutions apres TopoTrim = ", placed);
+}
+
+void VyrHybProjectVxOnWire::AddKnown(VyrVertex* image) {
+  known_->Insert(image, image->GetMathPoint());
+}
+
+VyrVertex* VyrHybProjectVxOnWire::MergeWithKnown(VyrVertex* image) {
+  VyrListPtrVyrVertex near;
+  known_->RetrieveNeighbours(image->GetMathPoint(), near);
+  for (VyrVertex* const known : near) {
+    if (TryToMergeVertices(image, known)) return known;
+  }
+  return nullptr;
 }
 
 void VyrHybProjectVxOnWire::ReportWireEnds() {

@@ -177,51 +177,54 @@ void VyrDisconnector::ReplaceVertex(VyrVertex* old, VyrVertex* by) {
   heirs_[old] = by;
 }
 
-void VyrDisconnector::CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts, const VyrTagSet& corners) {
-  struct Stop {
-    double at;
-    VyrVertex* vertex;
-    VyrPointOnEdgeCurve* point;
-  };
+std::vector<VyrSubstitution::Stop> VyrDisconnector::FindStops(VyrEdge* edge, const std::vector<Cut>& cuts) {
   short orientation = 1;
   VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
-  const double resolution = edge->GetTolerance().GetResolution();
-  std::vector<Stop> stops;
+  std::vector<std::pair<double, VyrSubstitution::Stop>> places;
   for (const Cut& cut : cuts) {
     auto* const vertex = static_cast<VyrVertex*>(cut.guest);
     auto* point = static_cast<VyrPointOnEdgeCurve*>(cut.place);
     if (!point) point = vertex->GetPointOnEdge(edge);
     VyrCrvParam at;
     if (!point || !point->GetCrvParamOn(curve, at)) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
-    stops.push_back({at.GetParam() * orientation, vertex, point});
+    places.push_back({at.GetParam() * orientation, {vertex, point}});
     BecomeBarrier(cut);
   }
-  std::stable_sort(stops.begin(), stops.end(), [](const Stop& a, const Stop& b) { return a.at < b.at; });
+  std::ranges::stable_sort(places, {}, &std::pair<double, VyrSubstitution::Stop>::first);
+  std::vector<VyrSubstitution::Stop> stops;
+  for (const auto& [at, stop] : places) stops.push_back(stop);
+  return stops;
+}
 
-  VyrListPtrVyrEdge pieces{edge};
-  for (const Stop& stop : stops) {
-    VyrEdge* const last = pieces[pieces.Size()];
-    VyrVertex *start = nullptr, *end = nullptr;
-    last->GetVertices(start, end);
-    if (stop.vertex == start || stop.vertex == end) continue;
+// All at once: piece by piece, the journal would lead through all pieces before the last one.
+void VyrDisconnector::CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts, const VyrTagSet& corners) {
+  const double resolution = edge->GetTolerance().GetResolution();
+  std::vector<VyrSubstitution::Stop> kept;
+  std::vector<std::pair<VyrVertex*, VyrVertex*>> exchanges;
+  VyrVertex* ends[2];  // of what is left to cut
+  edge->GetVertices(ends[0], ends[1]);
+  for (const VyrSubstitution::Stop& stop : FindStops(edge, cuts)) {
+    if (stop.vertex == ends[0] || stop.vertex == ends[1]) continue;
     const VyrMathPoint place = stop.point->GetMathPoint();
     const auto isMet = [&](const VyrVertex* vertex) {
       return place.DistanceTo(vertex->GetMathPoint()) < resolution && !corners.Contains(vertex->GetTag()) &&
              !AreApart(*stop.vertex, *vertex, body_);
     };
-    VyrVertex* const met = isMet(start) ? start : isMet(end) ? end : nullptr;
-    if (met) {
-      ReplaceVertex(met, stop.vertex);
+    if (VyrVertex* const met = isMet(ends[0]) ? ends[0] : isMet(ends[1]) ? ends[1] : nullptr) {
+      exchanges.emplace_back(met, stop.vertex);
+      std::ranges::replace(ends, met, stop.vertex);
       continue;
     }
     if (++cutsAt_[stop.vertex] == 2) pinches_.push_back(stop.vertex);
-    const VyrEdgeChain chain = borders_.SplitEdge(last, stop.vertex, stop.point);
-    pieces.RemovePosition(pieces.Size());
-    pieces.Append(chain.edges);
+    kept.push_back(stop);
+    ends[0] = stop.vertex;
   }
-  if (pieces.Size() == 1) return;
-  piecesOfEdges_[edge] = pieces;
-  newEdges_.Append(pieces);
+  if (!kept.empty()) {
+    const VyrListPtrVyrEdge pieces = borders_.SplitEdge(edge, kept).edges;
+    piecesOfEdges_[edge] = pieces;
+    newEdges_.Append(pieces);
+  }
+  for (const auto& [old, by] : exchanges) ReplaceVertex(old, by);
 }
 
 // ---- Edges along edges

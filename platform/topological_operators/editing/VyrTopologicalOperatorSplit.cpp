@@ -164,7 +164,7 @@ VyrEdge** VyrTopologicalOperator::SplitEdge(VyrEdge* edge, VyrPointOnEdgeCurve* 
   if (CanSplitAt(*edge, place, body_.get())) {
     VyrBody* const body = body_ ? body_.get() : edge->GetBody();
     VyrVertex* const vertex = body->CreateVertex(body->GetFactory()->CreateMacroPoint({at}));
-    pieces = VyrSubstitution(body, GetJournal()).SplitEdge(edge, vertex, at).edges;
+    pieces = VyrSubstitution(body, GetJournal()).SplitEdge(edge, {{vertex, at}}).edges;
   }
   count = pieces.Size();
   return VyrMakeHeapArray(pieces);
@@ -174,12 +174,7 @@ VyrEdge** VyrTopologicalOperator::SplitCuttingEdge(VyrFace* face, VyrEdge* edge,
   count = 0;
   if (sides) *sides = nullptr;
   if (VyrIsMissing({edge})) return nullptr;
-  struct Stop {
-    VyrCrvParam at;
-    VyrVertex* vertex;
-    VyrPointOnEdgeCurve* point;
-  };
-  std::vector<Stop> stops;
+  std::vector<std::pair<VyrCrvParam, VyrSubstitution::Stop>> places;
   VyrListPtrVyrCell declared;
   DumpCutting(nullptr, edge, declared);
   short orientation = 1;
@@ -191,18 +186,14 @@ VyrEdge** VyrTopologicalOperator::SplitCuttingEdge(VyrFace* face, VyrEdge* edge,
     VyrCrvParam at;
     if (!point || !vertex->GetParamOnEdge(edge, at)) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
     UnsetCutting(nullptr, edge, 2, vertex);
-    stops.push_back({at, vertex, point});
+    places.push_back({at, {vertex, point}});
   }
-  std::stable_sort(stops.begin(), stops.end(),
-                   [&](const Stop& a, const Stop& b) { return orientation > 0 ? a.at < b.at : b.at < a.at; });
-
-  VyrSubstitution substitution(GetBodyOf(edge), GetJournal());
-  VyrListPtrVyrEdge pieces{edge};
-  for (const Stop& stop : stops) {
-    const VyrEdgeChain chain = substitution.SplitEdge(pieces[pieces.Size()], stop.vertex, stop.point);
-    pieces.RemovePosition(pieces.Size());
-    pieces.Append(chain.edges);
-  }
+  std::stable_sort(places.begin(), places.end(), [&](const auto& a, const auto& b) {
+    return orientation > 0 ? a.first < b.first : b.first < a.first;
+  });
+  std::vector<VyrSubstitution::Stop> stops;
+  for (const auto& [at, stop] : places) stops.push_back(stop);
+  const VyrListPtrVyrEdge pieces = VyrSubstitution(GetBodyOf(edge), GetJournal()).SplitEdge(edge, stops).edges;
   if (mode != 0 && sides && face) {
     VyrRawCollint found;
     for (VyrEdge* const piece : pieces) found.Append(FindSideOfTrack(face, piece));

@@ -179,11 +179,17 @@ VyrEdge* VyrSubstitution::Open(VyrEdge* edge) {
   return copy;
 }
 
-VyrEdgeChain VyrSubstitution::SplitEdge(VyrEdge* edge, VyrVertex* at, VyrPointOnEdgeCurve* point) {
+VyrEdgeChain VyrSubstitution::SplitEdge(VyrEdge* edge, const std::vector<Stop>& stops) {
   VyrEdgeChain chain;
-  chain.edges.Append(VyrMakeEdgeOnSameCurve(body_, edge, edge->GetStartVertex(), nullptr, at, point));
-  chain.edges.Append(VyrMakeEdgeOnSameCurve(body_, edge, at, point, edge->GetEndVertex(), nullptr));
-  chain.senses = {1, 1};
+  Stop from{edge->GetStartVertex(), nullptr};
+  const auto goOn = [&](const Stop& to) {
+    chain.edges.Append(VyrMakeEdgeOnSameCurve(body_, edge, from.vertex, from.point, to.vertex, to.point));
+    chain.senses.Append(1);
+    from = to;
+  };
+  if (stops.empty()) return {{edge}, {1}};
+  for (const Stop& stop : stops) goOn(stop);
+  goOn({edge->GetEndVertex(), nullptr});
   ReplaceEdge(edge, chain);
   return chain;
 }
@@ -192,8 +198,10 @@ void VyrSubstitution::SplitEdge(VyrEdge* edge, const std::multimap<double, VyrVe
   VyrEdgeCurve* const curve = edge->GetCurve();
   VyrCrvParam start, end, place;
   edge->GetEndParams(start, end);
+  std::vector<Stop> stops;
   for (const auto& [ratio, vertex] : at) {
     place.SetParam(ratio, start, end);
-    edge = SplitEdge(edge, vertex, edge->GetFactory()->CreatePointOnEdgeCurve(curve, curve, place)).edges[2];
+    stops.push_back({vertex, edge->GetFactory()->CreatePointOnEdgeCurve(curve, curve, place)});
   }
+  SplitEdge(edge, stops);
 }
