@@ -217,9 +217,14 @@ void VyrWireImages::DropStumps() {
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
     for (const int node : pieces_[i].nodes) meeting[node].push_back(i);
   }
+  // Feet on both sides of a ring may run the same way, each for another part of the wire.
+  const auto isOfSamePart = [](const Piece& piece, const Piece& other) {
+    const double middle = (piece.from + piece.to) / 2;
+    return other.step == piece.step && (middle - other.from) * (middle - other.to) < 0;
+  };
   const auto isBeside = [&](const Piece& piece, const Piece& other) {
     const auto [low, high] = std::minmax(other.start, other.end);
-    return other.step == piece.step && std::ranges::all_of(std::array{0.0, 0.5, 1.0}, [&](double ratio) {
+    return isOfSamePart(piece, other) && std::ranges::all_of(std::array{0.0, 0.5, 1.0}, [&](double ratio) {
              const VyrMathPoint point = GetPoint(piece, ratio);
              const double foot = VyrFindNearest(*other.curve, point, low, high);
              return other.curve->EvalPoint({foot, other.curve}).DistanceTo(point) < 2 * resolution_;
