@@ -33,8 +33,11 @@
 #include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrPositionPtVolOperator.h"
+#include "VyrSphere.h"
 #include "VyrTopData.h"
+#include "VyrVertex.h"
 #include "VyrVolume.h"
+#include "VyrWireExtrapolationOpImpl.h"
 
 namespace {
 constexpr double kResolution = 1e-3, kRoom = 5e-3, kHair = 1e-8;
@@ -206,9 +209,11 @@ public:
       const int side = std::abs(expected) < kResolution / 2 ? 0 : expected < 0 ? -1 : 1;
       if (position->GetPosition() != side && std::abs(std::abs(expected) - kResolution) > kResolution / 2)
         return "position" + place + " is " + std::to_string(position->GetPosition()) + ", not " + std::to_string(side);
+      // What is nearer than the resolution is there.
+      const double room = std::abs(expected) < kResolution ? kResolution : 1e-4;
       op->SetPoint(at);
       op->Run();
-      const std::string fault = Tell("distance" + place, op->GetDistance(), expected - 1e-4, expected + 1e-4);
+      const std::string fault = Tell("distance" + place, op->GetDistance(), expected - room, expected + room);
       if (!fault.empty()) return fault;
       if (side == 0)
         if (const std::string lost = CheckPlaceInFaces(body, at); !lost.empty()) return lost + place;
@@ -245,6 +250,170 @@ public:
     constexpr double kRoomOfImages = 0.03;
     return Tell(isBounded ? "bounded image" : "image", images ? MeasureLength(images) : 0, low - kRoomOfImages,
                 high * 1.0001 + kRoomOfImages);
+  }
+
+  // Along a great circle of a ball that lacks a part.
+  std::string CheckGreatCircle() {
+    const double radius = dice_.Chance(0.5) ? 10 : dice_.Between(2, 100), width = VyrPI / 6 * (2 + dice_.Below(8)),
+                 half = dice_.Chance(0.4) ? VyrPI / 2 : VyrPI / 6 * (1 + dice_.Below(2));
+    PatchBody parts(*factory_);
+    parts.AddPatches(factory_->CreateSphere({}, radius, 0, width, -half, half), 1 + dice_.Below(3), 1 + dice_.Below(3));
+    VyrBody* const shell = parts.MakeShell();
+    const auto part = [&](double most) {
+      return dice_.Chance(0.3) ? dice_.Between(0, most) : most / 6 * dice_.Below(7);
+    };
+    const double around = part(width), up = part(2 * half) - half, heading = part(Vyr2PI);
+    const VyrMathVector east(-std::sin(around), std::cos(around), 0),
+        out(std::cos(around) * std::cos(up), std::sin(around) * std::cos(up), std::sin(up));
+    const VyrMathVector way = east * std::cos(heading) + (out ^ east) * std::sin(heading);
+    // Within the border, or by some room beyond it.
+    const auto isWithin = [&](double angle, double room) {
+      const VyrMathVector at = out * std::cos(angle) + way * std::sin(angle);
+      const double flat = std::hypot(at.GetX(), at.GetY());
+      double turn = std::atan2(at.GetY(), at.GetX());
+      if (turn < -std::abs(room)) turn += Vyr2PI;
+      return std::abs(std::atan2(at.GetZ(), flat)) < half + room &&
+             ((turn > -room && turn < width + room) || flat < room);
+    };
+    constexpr double kStep = 1e-4, kRound = 1e-7;
+    const auto isOn = [&](double angle) { return isWithin(angle, kRound); };
+    const double length = dice_.Between(0.05, 0.3);
+    double ends[2] = {0, length};
+    for (double at = 0; at < length; at += kStep) {
+      if (!isOn(at)) return "";
+    }
+    // What runs along the border follows that; else an end that is there stays.
+    if (!isWithin(0, -kRound) && !isWithin(length, -kRound)) return "";
+    for (const int side : {0, 1}) {
+      if (!isWithin(ends[side], -kRound)) continue;
+      while (isOn(ends[side] + (side == 0 ? -kStep : kStep)) && ends[1] - ends[0] < 6) {
+        ends[side] += side == 0 ? -kStep : kStep;
+      }
+    }
+    if (ends[1] - ends[0] > 6) return "";
+    VyrBody* const wire = MakeArcs(*factory_, VyrMathAxis(VyrMathO, out, way, out ^ way), radius, 0, length, 1);
+    const std::unique_ptr<VyrExtrapolOpWireOnShell> op(VyrCreateExtrapolOpWireOnShell(factory_, &data_, wire, shell));
+    op->Run();
+    VyrBody* const result = op->GetResult();
+    if (const std::string faults = result ? FindFaults(result) : "nothing"; !faults.empty()) return "round: " + faults;
+    const double expected = radius * (ends[1] - ends[0]), room = kRoom + 4 * kStep * radius;
+    return Tell("round", MeasureLength(result), expected - room, expected + room);
+  }
+
+  // Lines go on straight, arcs on their circle: up to the radius by the distance along their tangent, then by length.
+  std::string CheckInSpace() {
+    const double radius = dice_.Chance(0.5) ? 10 : dice_.Between(1, 50), turn = VyrPI / 12 * (1 + dice_.Below(12));
+    const bool isArc = dice_.Chance(0.5);
+    const KnownSolid frame = MakeSolid(5);
+    const VyrMathAxis& axis = frame.GetAxis();
+    VyrBody* const wire =
+        isArc ? MakeArcs(*factory_, axis, radius, 0, turn, 1 + dice_.Below(3))
+              : MakePolyline(*factory_, {axis.GetOrigin(), axis.FromFrame(radius, 0), axis.FromFrame(radius, radius)});
+    VyrWireExtrapolationOpImpl op(wire, &data_, nullptr, factory_);
+    VyrVertex* ends[2];
+    wire->GetDomain(1)->GetExtremities(ends[0], ends[1]);
+    double expected = MeasureLength(wire);
+    for (VyrVertex* const end : ends) {
+      if (dice_.Chance(0.3)) continue;
+      const double by = radius * (dice_.Chance(0.5) ? 0.25 * (1 + dice_.Below(6)) : dice_.Between(0.01, 2));
+      op.SetExtrapolation(end, by);
+      expected += !isArc ? by : by < radius ? radius * std::asin(by / radius) : radius * VyrPI / 2 + by - radius;
+    }
+    if (isArc && expected > Vyr2PI * radius - kRoom) return "";
+    op.Run();
+    VyrBody* const result = op.GetResult();
+    if (const std::string faults = result ? FindFaults(result) : "nothing"; !faults.empty()) return "space: " + faults;
+    return Tell("space", MeasureLength(result), expected - kRoom, expected + kRoom);
+  }
+
+  // Of a point: no place is missing where the skin may be a hair off, and none is told twice.
+  std::string CheckPointImages(bool hasDirection) {
+    const KnownSolid solid = MakeSolid(hasDirection ? 4 : 5);
+    VyrBody* const body = MakeFreeShells(solid.Make(*factory_));
+    for (int i = 0; i < 10; ++i) {
+      const VyrMathPoint from = solid.Pick(dice_), to = solid.Pick(dice_);
+      VyrMathDirection way(to - from);
+      if (!hasDirection && solid.GetDistanceFromMiddle(from) < 0.01) continue;
+      const std::unique_ptr<VyrHybProject> project(
+          VyrCreateTopProject(factory_, &data_, MakePointBody(*factory_, from), body, hasDirection ? &way : nullptr));
+      project->Run();
+      const VyrBody* const result = project->GetResult();
+      const VyrListPtrVyrVertex images = result ? VyrCellsOf<VyrVertex>(result) : VyrListPtrVyrVertex();
+      const std::string what = "images of point " + std::to_string(i) + ": ";
+      for (const VyrVertex* const image : images) {
+        const VyrMathPoint at = image->GetMathPoint();
+        if (std::abs(solid.GetDistance(at)) > kResolution) return what + "one lies beside the solid";
+        const auto isThere = [&](const VyrVertex* other) {
+          return other != image && other->GetMathPoint().DistanceTo(at) < kResolution;
+        };
+        if (std::ranges::any_of(images, isThere)) return what + "one is there twice";
+        if (hasDirection && ((at - from) ^ way).Norm() > kResolution) return what + "one lies beside the way";
+      }
+      const KnownSolid small = solid.Grown(-2 * kResolution), large = solid.Grown(2 * kResolution);
+      for (int k = 0; k < (hasDirection ? 2 : solid.CountFeet()); ++k) {
+        const auto find = [&](const KnownSolid& one) {
+          return hasDirection ? one.FindHit(from, way, k == 1) : one.FindFoot(from, k);
+        };
+        const auto inner = find(small), outer = find(large);
+        if (!inner || !outer) continue;
+        const double room = inner->DistanceTo(*outer) + kResolution;
+        const auto isImage = [&](const VyrVertex* one) { return one->GetMathPoint().DistanceTo(*inner) < room; };
+        if (std::ranges::none_of(images, isImage)) return what + "one is missing";
+      }
+    }
+    return "";
+  }
+
+  // A block, or a ball, beside another solid.
+  std::string CheckNeighbours() {
+    const KnownSolid solid = MakeSolid(4);
+    const VyrMathPoint corner = solid.Pick(dice_) + (solid.Pick(dice_) - solid.GetAxis().GetOrigin()) * 0.5;
+    const double size = solid.GetSize() * (dice_.Chance(0.5) ? 0.25 : dice_.Between(0.05, 0.5));
+    const VyrMathAxis& axis = solid.GetAxis();
+    const VyrMathVector x = axis.GetFirstDirection() * size, y = axis.GetSecondDirection() * size,
+                        z = axis.GetThirdDirection() * size;
+    const bool isBall = dice_.Chance(0.4);
+    double least = 0;
+    VyrBody* other = nullptr;
+    if (isBall) {
+      least = solid.GetDistance(corner) - size;
+      other = MakeSphere(*factory_, VyrMathAxis(corner, x, y, z), size);
+    } else {
+      PatchBody parts(*factory_);
+      const auto add = [&](const VyrMathPoint& at, const VyrMathVector& u, const VyrMathVector& v) {
+        VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(at, u, v));
+        plane->SetLimits({{0, 0, plane}, {u.Norm(), v.Norm(), plane}});
+        parts.AddPatches(plane, 1, 1);
+      };
+      add(corner, y, x), add(corner, z, y), add(corner, x, z);
+      add(corner + z, x, y), add(corner + x, y, z), add(corner + y, z, x);
+      other = parts.MakeSolid();
+      // The distance from a convex solid has one valley along each way.
+      const auto lead = [](const auto& f) {
+        double low = 0, high = 1;
+        for (int i = 0; i < 34; ++i) {
+          const double third = (high - low) / 3;
+          (f(low + third) > f(high - third) ? low : high) += f(low + third) > f(high - third) ? third : -third;
+        }
+        return f((low + high) / 2);
+      };
+      least = lead([&](double a) {
+        return lead([&](double b) {
+          return lead([&](double c) { return solid.GetDistance(corner + x * a + y * b + z * c); });
+        });
+      });
+    }
+    least = std::max(least, 0.0);
+    VyrBody* const body = solid.Make(*factory_);
+    for (const bool isTurned : {false, true}) {
+      const std::unique_ptr<VyrDistanceMinBodyBody> op(VyrCreateDistanceMinTopo(
+          factory_, &data_, isTurned ? other : body, isTurned ? body : other, VyrSkillAdvanced));
+      op->Run();
+      const std::string fault =
+          Tell(isBall ? "to a ball" : "to a block", op->GetDistance(), least - kRoom / 10, least + kRoom / 10);
+      if (!fault.empty()) return fault + (isTurned ? ", turned" : "");
+    }
+    return "";
   }
 
   std::string CheckJoin() {
@@ -440,7 +609,7 @@ int main(int argc, char** argv) {
   const int only = static_cast<int>(GetSetting("KIND", -1));
   return SearchSeeds(argc, argv, [&](int seed) -> std::string {
     Scene scene(seed);
-    switch (only < 0 ? seed % 8 : only) {
+    switch (only < 0 ? seed % 13 : only) {
       case 0:
         return scene.CheckCut();
       case 1:
@@ -455,8 +624,18 @@ int main(int argc, char** argv) {
         return scene.CheckJoin();
       case 6:
         return scene.CheckExtension();
-      default:
+      case 7:
         return scene.CheckFlatCut();
+      case 8:
+        return scene.CheckPointImages(true);
+      case 9:
+        return scene.CheckPointImages(false);
+      case 10:
+        return scene.CheckNeighbours();
+      case 11:
+        return scene.CheckGreatCircle();
+      default:
+        return scene.CheckInSpace();
     }
   });
 }
