@@ -110,10 +110,10 @@ private:
   void AddPiece(const std::pair<int, int>& faces, int start, int end, bool isRim);
   void AddSupport(Piece& piece, int operand, const Cell& cell) const;
   // Where an edge passes a corner within the resolution, both ways round between them are there: the straight one
-  // stays. Where an edge leads through the other operand there, both are one way over its node; true when there are
-  // such.
+  // stays. Where an operand goes through the other one there, both are one way over its node; true when there are such.
   bool SettleDetours();
-  // Whether the node lies on an edge whose ends are clear of the other operand's face, on both sides of it.
+  // Whether the node lies on an edge with ends clear of the other operand's face, on both sides of it, or in a corner
+  // with such faces.
   bool PassesThrough(int node) const;
   bool ComeOnAll(int node, const Piece& piece);
   // Where an operand touches itself, a piece inside one of its faces passes a node of other ones: that comes on the

@@ -310,6 +310,33 @@ TEST_F(ScannedRings, AreBoredAcrossAndFilled) {
   }
 }
 
+// Two plates on a pin, each with a hole of other corners, leave strips without width beside it.
+TEST_F(PolyhedralCuts, PartPlatesOnAPin) {
+  constexpr double kRadius = 1.817315;
+  const auto makeColumn = [&](int count, double turn) {
+    std::vector<VyrMathPoint2D> corners;
+    for (int i = 0; i < count; ++i) {
+      const double angle = turn + Vyr2PI * i / count;
+      corners.emplace_back(kRadius * std::cos(angle), kRadius * std::sin(angle));
+    }
+    const VyrTessSettings settings(0.02, VyrMathInfinite, VyrPI);
+    return Keep(VyrCreatePolyBody(factory_, &data_, MakePrism(corners, 0, 5), settings));
+  };
+  VyrBody* whole = makeColumn(17, 0);
+  for (const auto& [level, hole] : {std::pair{1, makeColumn(22, 0)}, {2, makeColumn(11, 5.141724)}}) {
+    VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {-3, -3, 1.0 * level}, 6, 6, 1)));
+    whole = Trim(whole, Trim(plate, hole, NEGATIVE_POSITIVE_SIDE), NEGATIVE_NEGATIVE_SIDE);
+  }
+  VyrBody* const between = Keep(MakeSheet(*factory_, {-5, -5, 2}, kX * 10, kY * 10));
+  double sum = 0;
+  for (const VyrHybSelectionMode side : {POSITIVE_POSITIVE_SIDE, NEGATIVE_POSITIVE_SIDE}) {
+    VyrBody* const half = Trim(whole, between, side);
+    EXPECT_EQ(FindFaults(half), "");
+    sum += std::abs(MeasureVolume(half));
+  }
+  EXPECT_NEAR(sum, std::abs(MeasureVolume(whole)), 0.1);
+}
+
 // A bore just touches the edge of a dovetail. There both parts have a corner, each its own one, within the resolution
 // of the round wall.
 TEST_F(PinsInTheirHoles, TouchAnEdge) {

@@ -535,15 +535,22 @@ void VyrFlatContacts::AddSupport(Piece& piece, int k, const Cell& cell) const {
 }
 
 bool VyrFlatContacts::PassesThrough(int node) const {
+  const double reach = VyrContactNodes::kReach * resolution_;
   for (const int k : {0, 1}) {
     const Cell &own = nodes_[node].cells[k], &other = nodes_[node].cells[1 - k];
-    if (own.dimension != 1 || other.dimension != 2) continue;
+    if (own.dimension == 2 || other.dimension != 2) continue;
     const VyrMathPlane& plane = *models_[1 - k].faces[other.number].plane;
-    const auto& ends = models_[k].edges[own.number].ends;
-    const double start = (ends[0] - plane.GetOrigin()) * plane.GetNormal();
-    const double end = (ends[1] - plane.GetOrigin()) * plane.GetNormal();
-    const double reach = VyrContactNodes::kReach * resolution_;
-    if (std::min(start, end) < -reach && std::max(start, end) > reach) return true;
+    double low = 0, high = 0;
+    const auto look = [&](const VyrMathPoint& point) {
+      const double height = (point - plane.GetOrigin()) * plane.GetNormal();
+      low = std::min(low, height);
+      high = std::max(high, height);
+    };
+    if (own.dimension == 1) std::ranges::for_each(models_[k].edges[own.number].ends, look);
+    for (const int face : own.dimension == 0 ? models_[k].GetFacesAround(own) : Numbers()) {
+      for (const int corner : models_[k].faces[face].corners) look(models_[k].corners[corner].point);
+    }
+    if (low < -reach && high > reach) return true;
   }
   return false;
 }
@@ -615,7 +622,6 @@ bool VyrFlatContacts::MeetTouchedFaces() {
       VyrMathPoint nearest;
       double at;
       if (DistanceMinToSegment(point, start, end, nearest, at) >= resolution_ || !IsBetween(at)) continue;
-      if (std::min(start.DistanceTo(point), end.DistanceTo(point)) < VyrContactNodes::kReach * resolution_) continue;
       any |= ComeOn(number, k, {2, piece.faces[k]});
     }
   }
