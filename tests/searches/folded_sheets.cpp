@@ -1,7 +1,8 @@
 // Shells of triangles and rectangles, flat or folded, with lines that pass a corner or run along an edge by a hair's
 // breadth: projected, laid down and offset, geodesics, or walls that part the shell. All unrolls, so that each answer
-// is known. MODE=0 to 7 takes one of these for all seeds: walls, projections, parts on both sides of them, their
-// parallels, wires laid down, geodesics by direction and between points, parallels over folds.
+// is known. MODE=0 to 8 takes one of these for all seeds: walls, projections, parts on both sides of them, their
+// parallels, wires laid down, geodesics by direction and between points, parallels over folds, of straight and bent
+// wires.
 #include <cmath>
 
 #include "BodyMeasures.h"
@@ -22,6 +23,7 @@
 #include "VyrInterpolatedLaw.h"
 #include "VyrLayDownOperator.h"
 #include "VyrMathDirection.h"
+#include "VyrMathVector2D.h"
 #include "VyrPlane.h"
 #include "VyrSearchPointOnFaces.h"
 #include "VyrSketchGeodesic.h"
@@ -70,6 +72,7 @@ public:
     const double steepest = (std::min(x, end - x) - 4) / std::max(y, kWidth - y);
     const double turn = std::atan(dice_.Chance(0.5) ? hair / 10 : dice_.Between(-steepest, steepest));
     if (steepest < 0) return "";
+    if (kind == 8) return CheckBentParallel(x, y, turn);
     if (isOverFolds) return CheckOverFolds(kind, x, y, turn);
     // Along y with a slope, at its ends beyond the border.
     const auto place = [&](double at, double z) { return VyrMathPoint(x + (at - y) * std::tan(turn), at, z); };
@@ -85,7 +88,7 @@ public:
     if (kind == 2) return CheckSides("parted along the wire", image);
     // Beside a fold a straight line in plan is a bent one.
     if (lengths_.back() > folds_.back().GetX() + 1e-6) return "";
-    return CheckParallel(image, 1, way, turn);
+    return CheckParallel(image, 1, 3, way, turn);
   }
 
 private:
@@ -114,22 +117,26 @@ private:
     return length;
   }
 
-  static std::string CheckWire(const std::string& what, VyrBody* wire, double length) {
+  static std::string CheckWire(const std::string& what, VyrBody* wire, double length, double room = kRoom) {
     if (const std::string faults = wire ? FindFaults(wire) : "nothing"; !faults.empty()) return what + ": " + faults;
     const double found = MeasureLength(wire);
-    if (wire->GetNbDomains() == 1 && std::abs(found - length) < kRoom) return "";
+    if (wire->GetNbDomains() == 1 && std::abs(found - length) < room) return "";
     return what + ": " + std::to_string(wire->GetNbDomains()) + " wires, " + std::to_string(found) + " long, not " +
            std::to_string(length);
   }
 
-  std::string CheckParallel(VyrBody* wire, int side, double way, double turn) {
-    const double places[] = {0, 1}, distances[] = {3, 3};
+  // Beside a straight line across the shell: it ends beside the end of the wire, or at the border.
+  std::string CheckParallel(VyrBody* wire, int side, double distance, double way, double turn) {
+    return OffsetAndCheck(wire, side, distance, way - distance * std::abs(std::tan(turn)));
+  }
+
+  std::string OffsetAndCheck(VyrBody* wire, int side, double distance, double length, double room = kRoom) {
+    const double places[] = {0, 1}, distances[] = {distance, distance};
     const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopGeodesicDistanceTool(
         factory_, &data_, side, factory_->CreateInterpolatedLaw(2, places, distances)));
     const std::unique_ptr<VyrTopParallel> parallel(VyrCreateTopParallel(factory_, &data_, wire, shell_, tool.get()));
     parallel->Run();
-    // It ends beside the end of the wire, or at the border.
-    return CheckWire("parallel", parallel->GetResult(), way - 3 * std::abs(std::tan(turn)));
+    return CheckWire("parallel", parallel->GetResult(), length, room);
   }
 
   // Of a place on the unrolled shell.
@@ -138,6 +145,46 @@ private:
     while (i + 1 < lengths_.size() && x > lengths_[i]) ++i;
     const VyrMathVector along = (folds_[i] - folds_[i - 1]) / (lengths_[i] - lengths_[i - 1]);
     return folds_[i - 1] + along * (x - lengths_[i - 1]) + VyrMathVector(0, y, 0);
+  }
+
+  // A wire through places on the unrolled shell.
+  VyrBody* LayDown(const std::vector<VyrMathPoint2D>& places) {
+    std::vector<VyrMathPoint> corners{Roll(places[0].GetX(), places[0].GetY())};
+    for (std::size_t i = 1; i < places.size(); ++i) {
+      const VyrMathPoint2D& from = places[i - 1];
+      const VyrMathVector2D way = places[i] - from;
+      std::vector<double> crossings{1};
+      for (const double fold : lengths_) crossings.push_back((fold - from.GetX()) / way.GetX());
+      std::ranges::sort(crossings);
+      for (const double at : crossings) {
+        const VyrMathPoint2D next = from + way * at;
+        const double least = at < 1 ? 2 * factory_->GetResolution() : 0;
+        if (at <= 0 || at > 1 || (1 - at) * way.Norm() < least || at * way.Norm() < least) continue;
+        corners.push_back(Roll(next.GetX(), next.GetY()));
+      }
+    }
+    VyrLayDownOperator* const lay = VyrCreateTopLayDown(factory_, &data_, MakePolyline(*factory_, corners), shell_);
+    lay->Run();
+    return lay->GetResult();
+  }
+
+  // The guide bends beside a corner of the shell.
+  std::string CheckBentParallel(double x, double y, double turn) {
+    const double room = std::min(x, lengths_.back() - x) - 7, steepest = room / std::max(y, kWidth - y);
+    if (room < 0) return "";
+    const double next = std::atan(dice_.Between(-steepest, steepest));
+    turn = std::clamp(turn, -std::atan(steepest), std::atan(steepest));
+    VyrBody* const wire = LayDown({{x - y * std::tan(turn), 0}, {x, y}, {x + (kWidth - y) * std::tan(next), kWidth}});
+    const double way = y / std::cos(turn) + (kWidth - y) / std::cos(next);
+    if (const std::string fault = CheckWire("laid down", wire, way); !fault.empty()) return fault;
+    const int side = dice_.Chance(0.5) ? 1 : -1;
+    const double distance = 3;
+    // It is cut at the border, and sharp at the bend.
+    const double cut = std::max(-side * std::tan(turn), 0.0) + std::max(side * std::tan(next), 0.0);
+    // Beside a fold the wire may run along it for a hair, and bend twice.
+    constexpr double kTwoBends = 0.03;
+    return OffsetAndCheck(wire, side, distance, way - distance * (cut - 2 * side * std::tan((next - turn) / 2)),
+                          kTwoBends);
   }
 
   // With a line that is straight on the unrolled shell, through a place beside one of its corners.
@@ -157,18 +204,19 @@ private:
       line->Run();
       return CheckWire("between points", line->GetResult(), way);
     }
-    std::vector<VyrMathPoint> corners{start, end};
-    for (std::size_t i = 1; i + 1 < lengths_.size(); ++i) {
-      const double at = (lengths_[i] - place(low)) / (place(high) - place(low));
-      if (at > 0 && at < 1) corners.insert(corners.end() - 1, Roll(lengths_[i], low + at * (high - low)));
-    }
-    std::sort(corners.begin(), corners.end(),
-              [&](const VyrMathPoint& a, const VyrMathPoint& b) { return (b.GetY() - a.GetY()) * (high - low) > 0; });
-    VyrLayDownOperator* const lay = VyrCreateTopLayDown(factory_, &data_, MakePolyline(*factory_, corners), shell_);
-    lay->Run();
-    VyrBody* const wire = lay->GetResult();
+    VyrBody* const wire = LayDown({{place(low), low}, {place(high), high}});
     if (const std::string fault = CheckWire("laid down", wire, way); !fault.empty() || kind == 4) return fault;
-    return CheckParallel(wire, dice_.Chance(0.5) ? 1 : -1, way, turn);
+    if (dice_.Chance(0.5)) return CheckParallel(wire, dice_.Chance(0.5) ? 1 : -1, 3, way, turn);
+    // The parallel passes a corner, too.
+    const std::size_t column = 1 + dice_.Below(static_cast<int>(lengths_.size()) - 2);
+    const double row = kWidth * dice_.Below(kRows + 1) / kRows, aside = lengths_[column] - place(row);
+    const double distance = std::abs(aside) * std::cos(turn) + dice_.Between(-0.005, 0.005);
+    const double by = std::copysign(distance / std::cos(turn), aside);
+    if (distance < 0.5 || std::min(place(low), place(high)) + by < 1 ||
+        std::max(place(low), place(high)) + by > lengths_.back() - 1) {
+      return "";
+    }
+    return CheckParallel(wire, (aside < 0) == (high > low) ? 1 : -1, distance, way, turn);
   }
 
   std::string CheckDirection(const VyrMathPoint& start, const VyrMathPoint& end, VyrMathVector along, double way) {
@@ -223,5 +271,5 @@ private:
 
 int main(int argc, char** argv) {
   return SearchSeeds(argc, argv,
-                     [](int seed) { return Sheet(seed).Check(static_cast<int>(GetSetting("MODE", seed % 8))); });
+                     [](int seed) { return Sheet(seed).Check(static_cast<int>(GetSetting("MODE", seed % 9))); });
 }
