@@ -91,6 +91,9 @@ private:
   // that lies on the reference, too.
   short FindSideBehindStrips(const std::vector<Look>& strips,
                              const std::function<bool(const VyrCell*)>& isInPack) const;
+  // By the next faces of the pack, beside closed shells.
+  short FindSideOfFacesBehind(const std::vector<Look>& strips,
+                              const std::function<bool(const VyrCell*)>& isInPack) const;
   // The same beside open sheets, which have no inside: by how it leaves the far edges of the strips.
   short FindWayFromStrips(const std::vector<Look>& strips, const std::function<bool(const VyrCell*)>& isInPack) const;
   // In one of the reference, not only on an edge.

@@ -23,6 +23,7 @@ private:
   struct Closing {
     std::vector<int> dropped;
     std::vector<VyrDetours::Detour> detours;
+    std::vector<std::pair<int, int>> united;  // nodes in one place, between which the section would break off
   };
 
   // Where a ball reaches out of a flat face by less than the resolution, round a corner that both operands have there.

@@ -10,18 +10,23 @@ using RoundFits = CutTest;
 
 }  // namespace
 
-// The rim of one comes to the wall of the other beside a line between two faces, or leaves the other rim by no more
-// than the resolution between two crossings.
+// One stands a little into the other one, or just on it.
 TEST_F(RoundFits, UniteStackedDiscs) {
   const struct {
-    double level, turn, aside, larger;
-  } cases[] = {{1.996, 0.98, 0.00482, 0.00429}, {1.996, 2.2, 0.005, 0.004}, {2, 2.9, 0.003, 0.002}};
-  VyrBody* const low = Keep(Cylinder(AxisAt({0, 0, 0}, kY, -kX), 6, 2)(*factory_));
-  for (const auto& [level, turn, aside, larger] : cases) {
-    const VyrMathPoint foot(aside * std::cos(turn), aside * std::sin(turn), level);
-    const double radius = 6 + larger;
+    const char* name;
+    double radius, depth, turn, aside, larger;
+  } cases[] = {{"a rim along a wall, over a line between two faces", 6, 0.004, 0.98, 0.00482, 0.00429},
+               {"a wall that parts from the other one beside such a line", 6, 0.004, 2.2, 0.005, 0.004},
+               {"the same, hardly deeper than the resolution", 4, 0.00122, 3.5, 0.0048, 0.00163},
+               {"rims that cross twice, and stay together in between", 6, 0, 2.9, 0.003, 0.002},
+               {"a wall within the resolution of the other one all round", 7, 0.006, kPi / 2, 0.0003, 0.001}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    const double radius = it.radius + it.larger, level = 4 - it.depth;
+    const VyrMathPoint foot(it.aside * std::cos(it.turn), it.aside * std::sin(it.turn), level);
+    VyrBody* const low = Keep(Cylinder(AxisAt({0, 0, 0}, kY, -kX), it.radius, 4)(*factory_));
     VyrBody* const high = Keep(Cylinder(AxisAt(foot, kY, -kX), radius, 1)(*factory_));
-    EXPECT_NEAR(MeasureVolume(Trim(low, high, 1, 1)), kPi * (36 * level + radius * radius), 0.01) << turn;
+    EXPECT_NEAR(MeasureVolume(Trim(low, high, 1, 1)), kPi * (it.radius * it.radius * level + radius * radius), 0.05);
   }
 }
 

@@ -224,6 +224,7 @@ std::optional<VyrThinWedges::Closing> VyrThinWedges::FindWayTo(int corner, int n
 void VyrThinWedges::Take(const Closing& closing) {
   for (const int one : closing.dropped) pieces_[one].isDropped = true;
   for (const VyrDetours::Detour& detour : closing.detours) detours_.Take(detour);
+  for (const auto& [node, other] : closing.united) nodes_.UniteFar(node, other);
 }
 
 void VyrThinWedges::EndAtNodes() {
@@ -326,7 +327,9 @@ std::optional<VyrThinWedges::Closing> VyrThinWedges::FindClosing(int number, con
         closing.detours.push_back(*detour);
       }
     }
-    if (!nodes_.Covers(to, nodes_[node].point) && BreaksOffAt(node, closing)) return std::nullopt;
+    if (node == to || !BreaksOffAt(node, closing)) continue;
+    if (!nodes_.Covers(to, nodes_[node].point)) return std::nullopt;
+    closing.united.emplace_back(to, node);
   }
   return closing;
 }

@@ -128,7 +128,7 @@ VyrPackSide::Place VyrPackSide::Find(const std::function<bool(const VyrCell*)>& 
 }
 
 short VyrPackSide::FindSideBesideCommon(const std::function<bool(const VyrCell*)>& isInPack) const {
-  std::vector<Look> apart, narrow;
+  std::vector<Look> apart, narrow, wide;
   VyrTagSet seen;
   for (VyrCell* const barrier : barriers_) {
     if (barrier->GetDimension() != 1) continue;
@@ -137,10 +137,14 @@ short VyrPackSide::FindSideBesideCommon(const std::function<bool(const VyrCell*)
       seen.Insert(look.face->GetTag());
       VyrFace* const common = FindConfusedFace(look.face);
       if (!common) apart.push_back(look);
-      if (common && CrossesAtRim(look.face, common)) narrow.push_back(look);
+      if (common) (CrossesAtRim(look.face, common) ? narrow : wide).push_back(look);
     }
   }
   if (apart.empty() && !narrow.empty()) return FindSideBehindStrips(narrow, isInPack);
+  if (apart.empty()) {
+    const short side = FindSideOfFacesBehind(wide, isInPack);
+    return side == VyrSideUnknown ? 0 : side;
+  }
   if (const short side = FindSideOfClosedShells(apart); side != VyrSideUnknown) return side;
   short told = 0;
   for (const Look& look : apart) {
@@ -292,22 +296,29 @@ bool VyrPackSide::CrossesAtRim(VyrFace* face, VyrFace* other) const {
 
 short VyrPackSide::FindSideBehindStrips(const std::vector<Look>& strips,
                                         const std::function<bool(const VyrCell*)>& isInPack) const {
+  const short side = FindSideOfFacesBehind(strips, isInPack);
+  return side == VyrSideUnknown ? FindWayFromStrips(strips, isInPack) : side;
+}
+
+short VyrPackSide::FindSideOfFacesBehind(const std::vector<Look>& strips,
+                                         const std::function<bool(const VyrCell*)>& isInPack) const {
   constexpr double kBeside = 2;  // in resolutions: what lies on the reference is nearer
   VyrListPtrVyrShell shells;
   VyrListPtrVyrCell behind;
-  const auto isStrip = [&](const VyrCell* face) { return std::ranges::count(strips, face, &Look::face) > 0; };
+  VyrTagSet known;
+  for (const Look& strip : strips) known.Insert(strip.face->GetTag());
   for (const Look& strip : strips) {
     AddClosedShells(strip, shells);
     VyrListPtrVyrCell edges, faces;
     strip.face->GetAllCells(edges, 1);
     for (VyrCell* const edge : edges) edge->GetBoundedCells(shell_, faces);
     for (VyrCell* const face : faces) {
-      if (isInPack(face) && !isStrip(face)) behind.AppendIfAbsent(face);
+      if (!isInPack(face) || known.Contains(face->GetTag())) continue;
+      known.Insert(face->GetTag());
+      behind.Append(face);
     }
   }
-  const short side =
-      shells.Size() && behind.Size() ? FindAgainst(VyrMatterLocator(shells), behind, kBeside) : VyrSideUnknown;
-  return side == VyrSideUnknown ? FindWayFromStrips(strips, isInPack) : side;
+  return shells.Size() && behind.Size() ? FindAgainst(VyrMatterLocator(shells), behind, kBeside) : VyrSideUnknown;
 }
 
 short VyrPackSide::FindWayFromStrips(const std::vector<Look>& strips,
