@@ -1,6 +1,7 @@
 #include "BodyMeasures.h"
 #include "CutTest.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrTessSettings.h"
 
@@ -44,5 +45,20 @@ TEST_F(AlignedTools, SplitAShellBetweenTwoFacesThatAreFartherApart) {
       ASSERT_TRUE(part);
       EXPECT_NEAR(MeasureArea(part), 1000, 201) << side;
     }
+  }
+}
+
+// Just the resolution below the top of the plate: rounding puts the sheet on either side of that.
+TEST_F(AlignedTools, PartAPinFromThePlateOnWhichItStands) {
+  for (int turn = 0; turn < 12; ++turn) {
+    SCOPED_TRACE(turn);
+    VyrMathVector up(std::cos(turn), std::sin(turn), 0.2 * turn - 1), x = up ^ kZ;
+    up.Normalize(), x.Normalize();
+    const VyrMathVector y = up ^ x;
+    const auto at = [&](double level) { return VyrMathPoint(-7, 32, 7) + up * level; };
+    VyrBody* const plate = Keep(Cylinder(AxisAt(at(-10), x, y), 20, 10)(*factory_));
+    VyrBody* const pin = Keep(Cylinder(AxisAt(at(-3), x, y), 3, 4)(*factory_));
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, at(-0.001) - x * 30 - y * 30, x * 60, y * 60));
+    EXPECT_NEAR(MeasureArea(Trim(Trim(plate, pin, 1, 1), sheet, -1, -1)), 24 * kPi, 0.1);
   }
 }

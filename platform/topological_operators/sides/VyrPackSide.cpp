@@ -5,6 +5,7 @@
 
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrContactNodes.h"
 #include "VyrCurveFoot.h"
 #include "VyrDomainCuts.h"
 #include "VyrEdge.h"
@@ -212,13 +213,13 @@ bool GetPlaceInside(VyrFace* face, VyrSurParam& at) {
 // distances of its border do.
 bool IsBorderOn(const VyrFace* face, const VyrFace* other) {
   const VyrSurface& surface = *other->GetSurface();
-  const double resolution = face->GetTolerance().GetResolution();
+  const double reach = kVyrOnePlace * face->GetTolerance().GetResolution();
   if (!face->GetSurface()->IsATypeOf(VyrPlane::kTypeId) || !surface.IsATypeOf(VyrPlane::kTypeId)) {
-    if (!VyrAreRoundCopies(*face->GetSurface(), surface, resolution)) return false;
+    if (!VyrAreRoundCopies(*face->GetSurface(), surface, reach)) return false;
   }
   const auto isNear = [&](const VyrMathPoint& place) {
     VyrSurParam at;
-    return surface.GetParam(place, at) && surface.EvalPoint(at).DistanceTo(place) <= resolution;
+    return surface.GetParam(place, at) && surface.EvalPoint(at).DistanceTo(place) <= reach;
   };
   short location = 0;
   const VyrLoop* outer = face->GetDomain(1, &location);
@@ -379,7 +380,7 @@ short VyrPackSide::CompareAt(VyrFace* face, const VyrSurParam& inner, const VyrL
   VyrSurParam at;
   VyrMathVector own, there;
   if (other->GetSurface()->GetParam(point, at) == 0 ||
-      other->GetSurface()->EvalPoint(at).DistanceTo(point) > face->GetTolerance().GetResolution() ||
+      other->GetSurface()->EvalPoint(at).DistanceTo(point) > kVyrOnePlace * face->GetTolerance().GetResolution() ||
       !face->EvalNormal(inner, own) || !other->EvalNormal(at, there)) {
     return 0;
   }
