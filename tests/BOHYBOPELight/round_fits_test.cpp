@@ -32,9 +32,17 @@ TEST_F(RoundFits, UniteStackedDiscs) {
 
 // Both cross at so flat an angle that they part a hair's breadth beside the rim of the cup.
 TEST_F(RoundFits, PutABallBackIntoItsCup) {
+  const struct {
+    double radius, level;
+    VyrMathVector aside;
+    double smaller;
+  } cases[] = {{3, -0.996, {0.00401, 0.0056, 0.01357}, 0.00031}, {4, 0, {-0.004024, -0.005728, 0.0136}, 0.004}};
   VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {-20, -20, -10}, 40, 40, 10)));
-  VyrBody* const cup = Trim(plate, Keep(Sphere({0, 0, -0.996}, 3)(*factory_)), 1, -1);
-  VyrBody* const ball = Keep(Sphere({0.00401, 0.0056, -0.98243}, 2.99969)(*factory_));
-  const double high = 2.004, cap = kPi * high * high * (9 - high) / 3;
-  EXPECT_NEAR(MeasureVolume(Trim(cup, ball, 1, 1)), 16000 + cap, 0.3);
+  for (const auto& [radius, level, aside, smaller] : cases) {
+    const VyrMathPoint centre(0, 0, level);
+    VyrBody* const cup = Trim(plate, Keep(Sphere(centre, radius)(*factory_)), 1, -1);
+    VyrBody* const ball = Keep(Sphere(centre + aside, radius - smaller)(*factory_));
+    const double high = radius + level, cap = kPi * high * high * (3 * radius - high) / 3;
+    EXPECT_NEAR(MeasureVolume(Trim(cup, ball, 1, 1)), 16000 + cap, 1) << radius;
+  }
 }

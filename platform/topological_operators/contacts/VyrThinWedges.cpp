@@ -68,10 +68,14 @@ void VyrThinWedges::Close() {
   pieces_.UseMainNodes();
   DropCaps();
   CloseBesideEdges();
+  const bool hasLed = LeadToCorners();
   // What ends in the corners of an edge then may run beside it.
-  if (LeadToCorners()) CloseBesideEdges();
+  if (hasLed) CloseBesideEdges();
   EndAtNodes();
   pieces_.Settle();
+  // Or along it.
+  VyrContactPieces::Cuts none;
+  if (hasLed) pieces_.Cut(none);
 }
 
 // Beside a joint, however tight, open sheets end apart. Edges of solids have no joints, but may be as inexact.
@@ -300,7 +304,7 @@ bool VyrThinWedges::IsWedgeThin(const Piece& crossing, double at, const Piece& p
 std::optional<VyrThinWedges::Closing> VyrThinWedges::FindClosing(int number, const Piece& edge) const {
   constexpr double kAway = 3;  // in distances between two ends
   const Piece& crossing = pieces_[number];
-  Closing closing{{number}, {}};
+  Closing closing{{number}, {}, {}};
   for (const int node : crossing.nodes) {
     if (edge.Passes(nodes_[node].point, resolution_)) continue;
     const auto getDistance = [&](int end) { return nodes_[end].point.DistanceTo(nodes_[node].point); };
