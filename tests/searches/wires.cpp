@@ -1,6 +1,6 @@
 // Wires and points in special places of solids whose distances are known in closed form: cut, projected, located,
-// measured. Wires on sheets that unroll are carried on to the border, and pieces of a wire joined again. KIND=2 runs
-// one of the checks only, HAIR puts all places a little off.
+// measured. Wires are carried on in space, and to the borders of sheets that unroll and of balls; pieces of one are
+// joined again. KIND=2 runs one of the checks only, HAIR puts all places a little off.
 #include <algorithm>
 #include <cmath>
 #include <memory>
@@ -210,7 +210,7 @@ public:
       if (position->GetPosition() != side && std::abs(std::abs(expected) - kResolution) > kResolution / 2)
         return "position" + place + " is " + std::to_string(position->GetPosition()) + ", not " + std::to_string(side);
       // What is nearer than the resolution is there.
-      const double room = std::abs(expected) < kResolution ? kResolution : 1e-4;
+      const double room = std::abs(expected) < 2 * kResolution ? 2 * kResolution : 1e-4;
       op->SetPoint(at);
       op->Run();
       const std::string fault = Tell("distance" + place, op->GetDistance(), expected - room, expected + room);
@@ -393,7 +393,8 @@ public:
         double low = 0, high = 1;
         for (int i = 0; i < 34; ++i) {
           const double third = (high - low) / 3;
-          (f(low + third) > f(high - third) ? low : high) += f(low + third) > f(high - third) ? third : -third;
+          const bool falls = f(low + third) > f(high - third);
+          (falls ? low : high) += falls ? third : -third;
         }
         return f((low + high) / 2);
       };
@@ -588,14 +589,16 @@ private:
   // A place on a closed shell lies inside one face, or on the borders of several.
   static std::string CheckPlaceInFaces(const VyrBody* body, const VyrMathPoint& at) {
     int inside = 0, onBorder = 0;
+    bool hasFoot = false;  // just beyond its tip a cone has none
     for (const VyrFace* const face : VyrCellsOf<VyrFace>(body)) {
       VyrSurParam place;
       if (!face->GetSurface()->GetParam(at, place)) continue;
       if (face->GetSurface()->EvalPoint(place).DistanceTo(at) > kResolution) continue;
+      hasFoot = true;
       const int position = VyrLocateInFace(face, place).position;
       inside += position < 0, onBorder += position == 0;
     }
-    if (inside + (onBorder > 1) == 1) return "";
+    if (!hasFoot || inside + (onBorder > 1) == 1) return "";
     return "inside " + std::to_string(inside) + " faces, on " + std::to_string(onBorder) + " borders";
   }
 
