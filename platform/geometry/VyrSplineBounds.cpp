@@ -139,7 +139,7 @@ VyrSplineBounds::Reach VyrSplineBounds::GetReach(const VyrGeoRange& range, int m
       directions_[k].AddShares(order, reach.spans[k][0], reach.range.low[k], reach.range.high[k], reach.shares);
     }
   }
-  reach.part.resize(2 * (directions_[0].degree + 1) * (directions_[1].degree + 1));
+  reach.part.resize((directions_[0].degree + 1) * (directions_[1].degree + 1));
   return reach;
 }
 
