@@ -19,6 +19,7 @@ public:
   void FollowGaps();
 
 private:
+  class EndFollower;
   // To look up those pieces that come into question.
   class PiecesByPlace {
   public:

@@ -278,92 +278,127 @@ std::optional<VyrContactPiece> VyrJointFollower::FollowEdge(int number, VyrEdge&
   return isWhole ? piece : std::nullopt;
 }
 
-bool VyrJointFollower::FollowEdgesBetweenEnds() {
-  const std::vector<int> degrees = pieces_.CountAtNodes();
-  const std::size_t before = pieces_.size();
-  // What only grazes an edge ends there, what lies on one may have to be reached.
-  std::vector<bool> isOpen(degrees.size(), false), isEnd(degrees.size(), false);
-  for (const Piece& piece : pieces_) {
-    for (const int node : piece.nodes) {
-      isOpen[node] = degrees[node] == 1 && piece.branches == 1;
-      isEnd[node] = isOpen[node] || (degrees[node] == 1 && piece.branches < 0);
+// Follows edges from the places at which branches end.
+class VyrJointFollower::EndFollower {
+public:
+  explicit EndFollower(VyrJointFollower& owner)
+      : owner_(owner), degrees_(owner.pieces_.CountAtNodes()), isOpen_(degrees_.size()), isEnd_(degrees_.size()) {
+    for (const Piece& piece : owner.pieces_) {
+      for (const int node : piece.nodes) {
+        isOpen_[node] = degrees_[node] == 1 && piece.branches == 1;
+        isEnd_[node] = isOpen_[node] || (degrees_[node] == 1 && piece.branches < 0);
+      }
     }
   }
-  std::unordered_map<const VyrEdge*, std::vector<int>> endsOn[2];  // only looked up
-  const auto findNearestEnd = [&](int k, const VyrEdge* edge, int end) {
-    const auto [found, isNew] = endsOn[k].try_emplace(edge);
+
+  void Run() {
+    for (int end = 0; end < GetCount(); ++end) {
+      for (const int k : {0, 1}) {
+        VyrEdge* const edge = nodes_[end].sides[k].vertex ? nullptr : nodes_[end].sides[k].edge;
+        if (isEnd_[end] && edge) FollowFrom(k, *edge, end);
+      }
+    }
+  }
+
+private:
+  int GetCount() const { return static_cast<int>(degrees_.size()); }
+  bool IsKnown(int node) const { return node < GetCount() && nodes_[node].main < 0; }
+
+  void Add(std::initializer_list<Piece> way, int end, int other) {
+    for (const Piece& piece : way) owner_.pieces_.Add(piece);
+    for (const int node : {end, other}) isOpen_[node] = isEnd_[node] = false;
+  }
+
+  int FindNearestEnd(int k, const VyrEdge* edge, int end) {
+    const auto [found, isNew] = endsOn_[k].try_emplace(edge);
     std::vector<int>& ends = found->second;
     if (isNew) ends = nodes_.FindAlong(k, *edge);
-    std::erase_if(ends, [&](int i) { return !isEnd[i]; });
+    std::erase_if(ends, [&](int i) { return !isEnd_[i]; });
     const VyrMathPoint& point = nodes_[end].point;
     const auto nearest = std::ranges::min_element(
         ends, {}, [&](int i) { return i == end ? VyrMathInfinite : nodes_[i].point.DistanceTo(point); });
     return nearest == ends.end() || *nearest == end ? -1 : *nearest;
-  };
-  const auto add = [&](std::initializer_list<Piece> way, int end, int other) {
-    for (const Piece& piece : way) pieces_.Add(piece);
-    for (const int node : {end, other}) isOpen[node] = isEnd[node] = false;
-  };
+  }
+
+  void FollowFrom(int k, VyrEdge& edge, int end) {
+    const int other = FindNearestEnd(k, &edge, end);
+    if (!isOpen_[end] && (other < 0 || !owner_.RunsWithEdge(k, edge, end, other))) return;
+    const std::optional<Piece> piece = other < 0 ? std::nullopt : owner_.FollowEdge(k, edge, end, other);
+    if (piece) {
+      Add({*piece}, end, other);
+    } else if (other < 0 || !FollowOverSeam(k, edge, end, other)) {
+      FollowOverCorner(k, edge, end);
+      if (isOpen_[end]) FollowToNext(k, edge, end);
+    }
+  }
+
   // Where a seam of the other operand passes, each of its faces tells one half of the way.
-  const auto followOverSeam = [&](int k, VyrEdge& edge, int end, int other) {
+  bool FollowOverSeam(int k, VyrEdge& edge, int end, int other) {
     const auto getFoot = [&](int node) { return VyrFindFootOn(edge, nodes_[node].point).GetParam(); };
     const auto [low, high] = std::minmax({getFoot(end), getFoot(other)});
     for (const int node : nodes_.FindOn(k, &edge)) {
-      if (nodes_[node].main >= 0 || node >= static_cast<int>(degrees.size()) || degrees[node] > 0) continue;
+      if (!IsKnown(node) || degrees_[node] > 0) continue;
       if (const double foot = getFoot(node); foot <= low || foot >= high) continue;
-      const std::optional<Piece> first = FollowEdge(k, edge, end, node);
-      const std::optional<Piece> second = first ? FollowEdge(k, edge, other, node) : std::nullopt;
+      const std::optional<Piece> first = owner_.FollowEdge(k, edge, end, node);
+      const std::optional<Piece> second = first ? owner_.FollowEdge(k, edge, other, node) : std::nullopt;
       if (!second) continue;
-      add({*first, *second}, end, other);
+      Add({*first, *second}, end, other);
       return true;
     }
     return false;
-  };
-  // Three may end side by side, where a touch leads between two sections: the third one goes on to the next of them.
-  const auto followToNext = [&](int k, VyrEdge& edge, int end) {
-    std::vector<int> others = nodes_.FindOn(k, &edge);
-    std::erase_if(others, [&](int i) {
-      const bool isKnown = i < static_cast<int>(degrees.size()) && nodes_[i].main < 0;
-      return i == end || !isKnown || degrees[i] != 1 || isEnd[i];
-    });
-    const auto nearest =
-        std::ranges::min_element(others, {}, [&](int i) { return nodes_[i].point.DistanceTo(nodes_[end].point); });
-    const std::optional<Piece> piece = nearest == others.end() ? std::nullopt : FollowEdge(k, edge, end, *nearest);
-    if (piece) add({*piece}, end, *nearest);
-  };
-  const auto followOverCorner = [&](int k, VyrEdge& edge, int end) {
+  }
+
+  void FollowOverCorner(int k, VyrEdge& edge, int end) {
     for (const VyrVertex* const corner : {edge.GetStartVertex(), edge.GetEndVertex()}) {
       for (const int node : nodes_.FindOn(k, corner)) {
         if (nodes_[node].main >= 0) continue;
-        const bool endsSheet = operands_.IsOnFreeBorder(k, nodes_[node]) && !operands_.IsOnFreeBorder(k, nodes_[end]);
-        const std::optional<Piece> first = FollowEdge(k, edge, end, node);
-        if (!first && endsSheet && followOverSeam(k, edge, end, node)) return;
+        const bool endsSheet = IsOnFreeBorder(k, node) && !IsOnFreeBorder(k, end);
+        const std::optional<Piece> first = owner_.FollowEdge(k, edge, end, node);
+        if (!first && endsSheet && FollowOverSeam(k, edge, end, node)) return;
         if (!first) continue;
-        for (VyrEdge* const next : operands_.GetEdgesAround(k, *corner)) {
-          const int other = next == &edge ? -1 : findNearestEnd(k, next, end);
-          const std::optional<Piece> second = other < 0 ? std::nullopt : FollowEdge(k, *next, other, node);
-          if (second) return add({*first, *second}, end, other);
-        }
+        if (FollowBeyond(k, edge, *corner, node, end, *first)) return;
         // Other pieces may pass there already, or the sheet ends.
-        if (degrees[node] > 1 || endsSheet) return add({*first}, end, node);
-      }
-    }
-  };
-  for (int end = 0; end < static_cast<int>(degrees.size()); ++end) {
-    for (const int k : {0, 1}) {
-      VyrEdge* const edge = nodes_[end].sides[k].vertex ? nullptr : nodes_[end].sides[k].edge;
-      if (!isEnd[end] || !edge) continue;
-      const int other = findNearestEnd(k, edge, end);
-      if (!isOpen[end] && (other < 0 || !RunsWithEdge(k, *edge, end, other))) continue;
-      const std::optional<Piece> piece = other < 0 ? std::nullopt : FollowEdge(k, *edge, end, other);
-      if (piece) {
-        add({*piece}, end, other);
-      } else if (other < 0 || !followOverSeam(k, *edge, end, other)) {
-        followOverCorner(k, *edge, end);
-        if (isOpen[end]) followToNext(k, *edge, end);
+        if ((IsKnown(node) && degrees_[node] > 1) || endsSheet) return Add({*first}, end, node);
       }
     }
   }
+
+  bool IsOnFreeBorder(int k, int node) const { return owner_.operands_.IsOnFreeBorder(k, nodes_[node]); }
+
+  // From the corner, to which the first piece leads, along another edge to an end there.
+  bool FollowBeyond(int k, const VyrEdge& edge, const VyrVertex& corner, int atCorner, int end, const Piece& first) {
+    for (VyrEdge* const next : owner_.operands_.GetEdgesAround(k, corner)) {
+      const int other = next == &edge ? -1 : FindNearestEnd(k, next, end);
+      const std::optional<Piece> second = other < 0 ? std::nullopt : owner_.FollowEdge(k, *next, other, atCorner);
+      if (!second) continue;
+      Add({first, *second}, end, other);
+      return true;
+    }
+    return false;
+  }
+
+  // Three may end side by side, where a touch leads between two sections: the third one goes on to the next of them.
+  void FollowToNext(int k, VyrEdge& edge, int end) {
+    std::vector<int> others = nodes_.FindOn(k, &edge);
+    std::erase_if(others, [&](int i) { return i == end || !IsKnown(i) || degrees_[i] != 1 || isEnd_[i]; });
+    const auto nearest =
+        std::ranges::min_element(others, {}, [&](int i) { return nodes_[i].point.DistanceTo(nodes_[end].point); });
+    const std::optional<Piece> piece =
+        nearest == others.end() ? std::nullopt : owner_.FollowEdge(k, edge, end, *nearest);
+    if (piece) Add({*piece}, end, *nearest);
+  }
+
+  VyrJointFollower& owner_;
+  VyrContactNodes& nodes_ = owner_.nodes_;
+  const std::vector<int> degrees_;
+  // What only grazes an edge ends there, what lies on one may have to be reached.
+  std::vector<bool> isOpen_, isEnd_;
+  std::unordered_map<const VyrEdge*, std::vector<int>> endsOn_[2];  // only looked up
+};
+
+bool VyrJointFollower::FollowEdgesBetweenEnds() {
+  const std::size_t before = pieces_.size();
+  EndFollower(*this).Run();
   return pieces_.size() > before;
 }
 
