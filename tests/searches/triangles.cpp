@@ -1,6 +1,8 @@
 // Products in part of triangles, as they come from scanners and other systems: pins in bores that have sides of their
 // own, plates stacked on a pin, and scans whose points are off by up to the resolution, with exact parts set in and on
-// them. PRODUCT picks one: pin, stack or scan.
+// them. PRODUCT picks one: pin, stack or scan; or crossed, scans with a bore that another one crosses, bored again and
+// filled.
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <map>
@@ -100,6 +102,18 @@ void StackPlates(Workshop& shop, Dice& dice) {
   shop.Part(whole, shop.Sheet({-50, -50, 2}, {100, 0, 0}, {0, 100, 0}));
 }
 
+void FillCrossedScan(Workshop& shop, Dice& dice) {
+  const double size = dice.Between(5, 20), high = dice.Chance(0.5) ? 5 : dice.Between(2, 10);
+  const double bore = size * dice.Between(0.1, 0.3);
+  const auto makePin = [&](double from, double to) {
+    return shop.Pin({size / 2, size / 2, from}, {0, 0, 1}, bore, to - from);
+  };
+  VyrBody* const scan = Scan(shop.Cut(shop.Block({0, 0, 0}, size, size, high), makePin(-1, high + 1)),
+                             dice.Between(0, kResolution), dice);
+  VyrBody* const across = shop.Pin({-1, size / 2, high / 2}, {1, 0, 0}, high * dice.Between(0.1, 0.45), 2 * size);
+  shop.Unite(shop.Cut(shop.Cut(scan, across), makePin(-1, high + 1)), makePin(0, high));
+}
+
 void CompleteScan(Workshop& shop, Dice& dice) {
   const double size = dice.Between(5, 20), high = dice.Chance(0.5) ? 5 : dice.Between(2, 10);
   const double bore = size * dice.Between(0.1, 0.3);
@@ -124,10 +138,11 @@ int main(int argc, char** argv) {
   const std::string product = asked ? asked : "";
   return SearchSeeds(argc, argv, [&](int seed) -> std::string {
     Workshop shop(seed);
-    const int kind = product == "pin" ? 0 : product == "stack" ? 1 : product == "scan" ? 2 : seed % 3;
-    constexpr void (*kProducts[])(Workshop&, Dice&) = {PutPinInBore, StackPlates, CompleteScan};
+    static const std::vector<std::string> kNames{"pin", "stack", "scan", "crossed"};
+    constexpr void (*kProducts[])(Workshop&, Dice&) = {PutPinInBore, StackPlates, CompleteScan, FillCrossedScan};
+    const auto picked = std::ranges::find(kNames, product) - kNames.begin();
     try {
-      kProducts[kind](shop, shop.GetDice());
+      kProducts[picked < std::ssize(kNames) ? picked : seed % 3](shop, shop.GetDice());
     } catch (const Workshop::Fault& fault) {
       return fault;
     }
