@@ -10,6 +10,9 @@ class VyrJointSides : VyrContactPhase {
 public:
   explicit VyrJointSides(VyrContacts& contacts) : VyrContactPhase(contacts) {}
 
+  // Square to the edge, on the side of the face.
+  static std::optional<VyrMathVector> FindWayInto(const VyrFace& face, const VyrEdge& border,
+                                                  const VyrMathPoint& point);
   // Of two edges that run together, each on the border of a face: whether the faces lie beside them the same way.
   static bool AreOnOneSide(const VyrEdge& edge, const VyrFace& face, const VyrEdge& other, const VyrFace& otherFace);
   // A piece in the gap of a joined edge whose faces lie on both sides of what the edge meets there. They may overlap.
@@ -23,9 +26,6 @@ public:
   bool OnlyGrazesJoint(const Piece& piece, int operand) const;
 
 private:
-  // Square to the edge, on the side of the face.
-  static std::optional<VyrMathVector> FindWayInto(const VyrFace& face, const VyrEdge& border,
-                                                  const VyrMathPoint& point);
   // On which side of the other one a face leaves its joint: 1 where that one's normal points, 0 within it. A face that
   // runs parallel to it is there as a whole.
   struct SideBeside {

@@ -27,7 +27,6 @@ public:
   void DropDeadEnds();
 
 private:
-  bool RunsAlongJoint(const Piece& piece, int operand) const;
   // All along it there is another one, across no more than a gap.
   bool HasAnotherBeside(const Piece& piece, const VyrBoxTree& tree) const;
   std::optional<double> FindOnPiece(int node, const Piece& piece);

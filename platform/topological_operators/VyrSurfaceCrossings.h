@@ -46,9 +46,19 @@ private:
 
   void CrossSurfaces(const Surfaces& surfaces, const VyrSurLimits& first, const VyrSurLimits& second);
 
-  // ---- Steps along a branch, in their order
+  // Short branches near a corner are easily overlooked: they are traced from the nodes at which the surfaces cross, but
+  // no branch has passed.
+  void FollowMissed(const Surfaces& surfaces, VyrIntersectionSurSurWithInits& crossing, const std::vector<int>& nodes,
+                    const std::vector<int>& crossings, std::vector<int>& passed);
+  // What only runs along a border is found by its edges.
+  bool RunsInside(const Surfaces& surfaces, VyrEdgeCurve& curve) const;
+  std::vector<int> FindMissed(const Surfaces& surfaces, const std::vector<int>& nodes, std::vector<int> passed) const;
+  std::vector<VyrEdgeCurve*> TraceFrom(const std::vector<int>& nodes, VyrIntersectionSurSurWithInits& crossing,
+                                       const Surfaces& surfaces) const;
+
+  // ---- Steps along a branch, in their order. Notes the nodes that it passes.
   void FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes,
-                    const std::vector<int>& crossings);
+                    const std::vector<int>& crossings, std::vector<int>& passed);
   void FindStops(Branch& branch) const;
   // An edge that dips in where both surfaces touch crosses the other one on both sides of the branch: both crossings
   // are one place, where it passes the branch.

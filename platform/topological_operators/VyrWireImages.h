@@ -175,6 +175,8 @@ private:
   void JoinOverGap(Piece& piece, Piece& next, const VyrListPtrVyrEdge& gaps, std::vector<Piece>& between);
   // Where pieces on several faces meet they do so on what these have in common, though the gap may be between.
   void LayNodesBetweenFaces();
+  // Where sheets overlap a piece lies in both. In the one where it ends inside, and nothing goes on, it cuts nothing.
+  void DropStumpsInOverlaps();
   // An end on a face, within the gap of a joined edge, lies on that edge when the wire goes on from there.
   VyrContactSide LayBesideJoint(int node, const VyrMathPoint& end, VyrEdge& joint);
   // Each face of a joined edge tells of a part of the way along it.
@@ -203,6 +205,8 @@ private:
   void MeetBesideCorners();
   // An end at an inner edge, close to where that meets the border, is in the corner there.
   void EndBesideBorder();
+  // Between an inner edge and a border that leave a corner at a flat angle, where no image has a length.
+  bool IsInTip(const VyrMathPoint& place, const VyrEdge& edge, const VyrVertex& corner) const;
   // A short image beside the one that goes on leads nowhere, and one that runs beside it is the same.
   void DropStumps();
   // A wire that leaves the faces over the gap of a joint does so past the end of that: its image ends at the corner

@@ -832,6 +832,28 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesThatEndInATightJointPastASeam) {
   }
 }
 
+// The wall passes the end of the joint, so close that the strip up to there lies on it.
+TEST_F(SplitsOfJoinedSheets, PartAtTheEndOfATightJointAtAFlatAngle) {
+  for (const auto& [gap, slope] : {std::pair(7e-5, 0.002), {2e-4, 0.01}}) {
+    SCOPED_TRACE(gap);
+    VyrBody* const panel = Join({Keep(MakeSheet(*factory_, {gap - 100, 0, 0}, kX * 100, kY * 50)),
+                                 Keep(MakeSheet(*factory_, VyrMathO, kX * 100, kY * 50))});
+    const VyrMathVector way(slope, 1, 0);
+    VyrBody* const wall = Keep(MakeSheet(*factory_, VyrMathPoint(0, 0, -10) - way * 100, way * 200, kZ * 20));
+    CheckHole(panel, wall, 5000 - 1250 * slope, 0.1);
+  }
+}
+
+// The rim leaves over the border and comes back a few tenths before the joint.
+TEST_F(SplitsOfJoinedSheets, HaveHolesThatReachOverTheBorderBesideTheirJoint) {
+  constexpr double kRadius = 55, kOver = 0.015, kJoint = 494;
+  VyrBody* const panel = Join({Keep(MakePartOfDome(*factory_, 1500, 1500, VyrMathO, {700, kJoint, 0})),
+                               Keep(MakePartOfDome(*factory_, 1500, 1500, {0, kJoint, 0}, {700, 1000, 0}))});
+  const VyrMathPoint below(kRadius - kOver, kJoint - 1.3 * std::sqrt(2 * kRadius * kOver), -500);
+  VyrBody* const pin = Keep(Cylinder(AxisAt(below, {-1, 0.03, 0}, {-0.03, -1, 0}), kRadius, 2000)(*factory_));
+  CheckHole(panel, pin, kPi * kRadius * kRadius * 1.0126, 10);  // the dome rises there
+}
+
 // The sheets overlap, and the circle that is projected on them begins and ends over that.
 TEST_F(SplitsOfJoinedSheets, HaveHolesAlongAnOutlineThatBeginsOverTheirJoint) {
   constexpr double kRadius = 2;

@@ -1,6 +1,7 @@
 // Panels of curved sheets, joined over gaps of up to 0.08, then cut by walls, pins and projected outlines that touch or
 // nearly touch a joint, a corner or an earlier cut. Both halves are sound and have the panel's area together.
 // WIRE=1 cuts by outlines only, WIRE=0 by bodies, STEPS times.
+#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -16,8 +17,10 @@
 #include "VyrCrvLimits.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrError.h"
 #include "VyrGeoFactory.h"
+#include "VyrHybBoundary.h"
 #include "VyrHybProject.h"
 #include "VyrHybSplit.h"
 #include "VyrMathConstants.h"
@@ -103,6 +106,28 @@ private:
     return project->GetResult();
   }
 
+  // A wire that stays beside the border, or leads from a hole to it, parts nothing.
+  bool PartsNothing(VyrBody* wire, VyrBody* panel) {
+    if (wire->GetDimension() != 1) return false;
+    VyrListPtr<VyrEdge> border;
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(panel)) {
+      if (edge->GetNbBoundedCells(panel) == 1) border.Append(edge);
+    }
+    const auto isBesideBorder = [&](const VyrEdge* edge) {
+      return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, [&](double ratio) {
+        VyrCrvParam at;
+        at.SetParam(ratio, edge->GetLimits());
+        const VyrMathPoint point = edge->GetCurve()->EvalPoint(at);
+        return std::ranges::any_of(border,
+                                   [&](const VyrEdge* one) { return VyrGetDistanceFrom(*one, point) < gap_ + 0.003; });
+      });
+    };
+    const std::unique_ptr<VyrHybBoundary> loops(
+        VyrCreateTopBoundary(&factory_, &data_, panel, nullptr, nullptr, NO_CONTINUITY));
+    loops->Run();
+    return loops->GetResult()->GetNbDomains() > 1 || std::ranges::all_of(VyrCellsOf<VyrEdge>(wire), isBesideBorder);
+  }
+
   std::array<VyrBody*, 2> Cut(VyrBody* panel, int step) {
     const std::string where = "step " + std::to_string(step) + ": ";
     VyrBody* const cutter = MakeCutter(panel);
@@ -117,6 +142,7 @@ private:
         split->Run();
       } catch (const VyrError& error) {
         if (std::string(error.GetMsgId()).ends_with("7550")) return {};  // it only touches the panel
+        if (std::string(error.what()).ends_with("does not part the shell'") && PartsNothing(cutter, panel)) return {};
         throw Workshop::Fault("R " + where + error.what());
       }
       halves[k] = split->GetResult();

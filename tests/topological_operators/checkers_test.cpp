@@ -410,6 +410,19 @@ TEST_F(Checkers, BordersMeetInTheMiddleAndBesideACorner) {
   EXPECT_EQ(std::ranges::count(contacts, VyrCheckDiagnosis::kCommonStretch), 1);
 }
 
+TEST_F(Checkers, AFlatTipMayHaveVerticesWhereItHasNoWidth) {
+  using Corners = std::vector<std::pair<double, double>>;
+  for (const Corners& corners : {Corners{{0, 0}, {0.2, 0}, {100, 0}, {100, 0.4}},
+                                 {{0, 0}, {0.1, 0}, {0.2, 0}, {100, 0}, {100, 0.4}},
+                                 {{0, 0}, {0.2, 0}, {100, -10}, {100, 0.4}}}) {
+    EXPECT_EQ(FindFaults(MakePolygonSheet(corners)), "");
+  }
+  // The sides change places in it.
+  for (const double far : {0.5, 50.0}) {
+    EXPECT_NE(FindFaults(MakePolygonSheet({{0, 0}, {0.2, 0}, {100, far}, {100, 0.2}})), "");
+  }
+}
+
 TEST_F(Checkers, ABorderWithALoopCrossesItself) {
   for (const double width : {0.0, 30.0}) {
     VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));

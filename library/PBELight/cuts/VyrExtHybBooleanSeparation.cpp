@@ -194,12 +194,11 @@ int VyrExtHybBoolean::SeparateDomains(VyrShell* shell, short side, short keepCon
   return kept;
 }
 
-// Edges on its border go through it where they part nothing.
+// Edges of the cut that do not part it off may only touch the other body.
 void VyrExtHybBoolean::PlaceUnparted(const VyrShell& shell, Pack& pack) {
   VyrDomainCuts* const cuts = VyrDomainCuts::Get(&shell);
   VyrDomainCuts::Pack* const found = cuts ? cuts->FindPack(pack.cells[1]) : nullptr;
-  const auto isEdge = [](const VyrCell* cell) { return cell->GetDimension() == 1; };
-  if (!found || std::ranges::any_of(found->barriers, isEdge)) return;
+  if (!found || cuts->IsPartedOff(*found)) return;
   found->position = pack.position = FindSideOfUnparted(shell, pack.cells);
 }
 

@@ -110,8 +110,13 @@ void VyrExtHybSplit::DumpInputs() {
 }
 
 short VyrExtHybSplit::FindSideOfUnparted(const VyrDomain& domain, const VyrListPtrVyrCell& cells) const {
-  const auto* const shell = VyrAs<VyrShell>(&domain);
-  const VyrListPtrVyrCell idleEdges = shell ? VyrDomainCuts::GetIdleEdges(*shell) : VyrListPtrVyrCell();
+  VyrListPtrVyrCell idleEdges;
+  if (const auto* const shell = VyrAs<VyrShell>(&domain)) {
+    idleEdges = VyrDomainCuts::GetIdleEdges(*shell);
+    for (VyrCell* const barrier : VyrDomainCuts::Get(shell)->FindPack(cells[1])->barriers) {
+      if (barrier->GetDimension() == 1) idleEdges.Append(barrier);
+    }
+  }
   if (!sides_) sides_ = std::make_unique<VyrClosedTrim>(bodyToSplit_, splittingBody_, 0, 0, false);
   return sides_->FindSideOfSplit(cells, idleEdges);
 }

@@ -20,6 +20,7 @@
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceLocator.h"
+#include "VyrFlatTips.h"
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionCrvCrv.h"
 #include "VyrIntersectionPCrvPCrv.h"
@@ -216,41 +217,22 @@ bool RunTogether(const VyrBorderUse& a, const VyrBorderUse& b, double from, doub
   return true;
 }
 
-// The vertices that two edges share, and both ends of one that cuts off the tip of their corner where that is narrower
-// than the tolerance, maybe aslant.
-VyrListPtrVyrCell FindCommonVertices(VyrEdge* a, VyrEdge* b, double tolerance) {
-  VyrListPtrVyrCell common;
-  a->GetCommonCells(b, common, 0);
-  for (VyrVertex* const vertex : {a->GetStartVertex(), a->GetEndVertex()}) {
-    VyrListPtrVyrCell edges;
-    if (vertex) vertex->GetBoundedCells(nullptr, edges);
-    for (VyrCell* const cell : edges) {
-      if (cell == a || cell == b || cell->GetDimension() != 1) continue;
-      const auto* const between = static_cast<const VyrEdge*>(cell);
-      VyrVertex* const other =
-          between->GetStartVertex() == vertex ? between->GetEndVertex() : between->GetStartVertex();
-      if (!other || !other->IsBounding(b) || between->GetLength() >= tolerance / kLeastSine) continue;
-      const double width =
-          std::min(VyrGetDistanceFrom(*b, vertex->GetMathPoint()), VyrGetDistanceFrom(*a, other->GetMathPoint()));
-      if (width < tolerance) {
-        for (VyrVertex* const end : {vertex, other}) common.AppendIfAbsent(end);
-      }
-    }
-  }
-  return common;
+double GetRoom(const VyrBorderUse& a, const VyrBorderUse& b) {
+  return 2 *
+         std::max({a.edge->GetTolerance().GetResolution(), a.edge->GetCurve()->GetGap(), b.edge->GetCurve()->GetGap()});
 }
 
-// How two uses of a face's border meet away from a vertex that both edges share. Edges that leave it tangentially part
-// some way behind it.
-std::optional<VyrCheckDiagnosis::Contact> FindBorderContact(const VyrBorderUse& a, const VyrBorderUse& b) {
-  if (a.edge == b.edge) return std::nullopt;
+// How two uses of a face's border meet away from the vertices that their edges have in common, and from further ones.
+// Edges that leave one tangentially part some way behind it.
+std::optional<VyrCheckDiagnosis::Contact> FindContactBeside(const VyrListPtrVyrCell& further, const VyrBorderUse& a,
+                                                            const VyrBorderUse& b) {
   const std::unique_ptr<VyrIntersectionPCrvPCrv> crossing(
       VyrCreateIntersection(a.edge->GetFactory(), nullptr, a.pcurve, {a.start, a.end}, b.pcurve, {b.start, b.end}));
   crossing->Run();
-  const double tolerance = 2 * std::max({a.edge->GetTolerance().GetResolution(), a.edge->GetCurve()->GetGap(),
-                                         b.edge->GetCurve()->GetGap()});
   if (!crossing->HasSolution()) return std::nullopt;
-  const VyrListPtrVyrCell common = FindCommonVertices(a.edge, b.edge, tolerance);
+  const double tolerance = GetRoom(a, b);
+  VyrListPtrVyrCell common = VyrFindCommonCorners(*a.edge, *b.edge, tolerance);
+  common.Append(further);
   const auto isAtCommon = [&](const VyrMathPoint& point) {
     return std::any_of(common.begin(), common.end(),
                        [&](const VyrCell* vertex) { return Covers(vertex, point, tolerance); });
@@ -288,6 +270,19 @@ std::optional<VyrCheckDiagnosis::Contact> FindBorderContact(const VyrBorderUse& 
     if (!parts(a, b, 1) && !parts(b, a, 2)) return VyrCheckDiagnosis::kCrossing;
   }
   return std::nullopt;
+}
+
+std::optional<VyrCheckDiagnosis::Contact> FindBorderContact(const VyrFace& face, const VyrBorderUse& a,
+                                                            const VyrBorderUse& b) {
+  if (a.edge == b.edge) return std::nullopt;
+  const auto contact = FindContactBeside({}, a, b);
+  if (!contact) return std::nullopt;
+  const double tolerance = GetRoom(a, b);
+  const VyrFlatTips besideFirst(face, *a.edge, tolerance), besideSecond(face, *b.edge, tolerance);
+  if (besideFirst.Hold(b.edge) || besideSecond.Hold(a.edge)) return std::nullopt;
+  VyrListPtrVyrCell ends = besideFirst.FindEndsOn(b.edge);
+  ends.Append(besideSecond.FindEndsOn(a.edge));
+  return ends.Size() ? FindContactBeside(ends, a, b) : contact;
 }
 
 bool LiesOn(VyrVertex* vertex, const VyrListPtrVyrCell& cells) {
@@ -707,7 +702,7 @@ std::optional<std::pair<VyrEdge*, VyrEdge*>> VyrFindNewBorderCrossing(
     const VyrBorderUse first = border->GetUses()[numbers[pair.first]], second = border->GetUses()[numbers[pair.second]];
     if (a != b && (first.edge == second.edge || !AreNear(*first.edge, *second.edge))) return false;
     const bool cross =
-        a == b ? VyrFindSelfCrossing(first.edge).has_value() : FindBorderContact(first, second).has_value();
+        a == b ? VyrFindSelfCrossing(first.edge).has_value() : FindBorderContact(*face, first, second).has_value();
     if (cross) found.emplace(first.edge, second.edge);
     return cross;
   });
@@ -730,7 +725,7 @@ bool VyrVisitBorderCrossings(VyrFace* face,
       if (near <= i) continue;
       const VyrBorderUse other = uses[near];
       if (!other.edge || corners.Part(use, i, other, near)) continue;
-      const auto contact = FindBorderContact(use, other);
+      const auto contact = FindBorderContact(*face, use, other);
       if (contact && visit(use.edge, other.edge, *contact)) return true;
     }
   }

@@ -115,7 +115,7 @@ std::optional<int> VyrJointSides::FindSideOfFold(const VyrEdge& joint, const Vyr
 
 bool VyrJointSides::PartsJoinedFaces(const Piece& piece) const {
   for (const int k : {0, 1}) {
-    if (VyrGetGapOf(piece.supports[k]) <= VyrContactOperands::kTightGap * resolution_) continue;
+    if (piece.supports[k]->GetDimension() != 1) continue;
     const auto& joint = static_cast<const VyrEdge&>(*piece.supports[k]);
     const VyrListPtrVyrFace sheets = operands_.GetFacesBeside(k, &joint);
     const VyrListPtrVyrFace others = operands_.GetFacesAt(1 - k, piece.supports[1 - k]);

@@ -373,13 +373,6 @@ void VyrPieceSifter::DropTouchesBeforeCrossings() {
   for (Piece& piece : pieces_) piece.isDropped = piece.isDropped || sides.TouchesBeforeCrossing(piece);
 }
 
-bool VyrPieceSifter::RunsAlongJoint(const Piece& piece, int k) const {
-  const VyrListPtrVyrEdge joints = operands_.GetCommonGaps(k, nodes_[piece.nodes[0]], nodes_[piece.nodes[1]]);
-  return std::ranges::any_of(joints, [&](const VyrEdge* joint) {
-    return operands_.GetFacesBeside(k, joint).Size() > 1 && pieces_.RunsAlongEdge(piece, k, *joint);
-  });
-}
-
 bool VyrPieceSifter::HasAnotherBeside(const Piece& piece, const VyrBoxTree& tree) const {
   const double reach = nodes_.GetReachAcross(operands_.GetWidestGap());
   const VyrMathPoint middle = piece.GetMiddle();
@@ -401,23 +394,28 @@ void VyrPieceSifter::DropOverlaps() {
     // Where two walls meet at a flat angle the section comes back along the other one, and parts both.
     if (piece.branches > 1 && operands_.LieAcrossFace(nodes_[piece.nodes[0]], nodes_[piece.nodes[1]])) return false;
     // What ends within the gap leads nowhere else, either.
-    if (piece.GetLength() < nodes_.GetReachAcross(operands_.GetWidestGap()) || RunsAlongJoint(piece, 0) ||
-        RunsAlongJoint(piece, 1)) {
+    if (piece.GetLength() < nodes_.GetReachAcross(operands_.GetWidestGap()) || pieces_.FindJointAlong(piece, 0) ||
+        pieces_.FindJointAlong(piece, 1)) {
       return true;
     }
     if (!operands_.HasGaps()) return false;
     if (!tree) tree = pieces_.MakeTree();
     return HasAnotherBeside(piece, *tree);
   };
-  // From a free end to where the section branches.
+  // From a free end to where the section branches, or leaves a sheet for good.
   const auto findSpur = [&](int end) {
     std::vector<int> spur;
+    std::size_t upToBorder = 0;
     for (int node = end, last = -1; degrees[node] <= 2;) {
       const auto next = std::ranges::find_if(around[node], [&](int i) { return i != last && !pieces_[i].isDropped; });
-      if (next == around[node].end() || !isOverlap(pieces_[*next])) return std::vector<int>{};
+      if (next == around[node].end() || !isOverlap(pieces_[*next])) {
+        spur.resize(upToBorder);
+        break;
+      }
       last = *next;
       spur.push_back(last);
       node = pieces_[last].nodes[pieces_[last].nodes[0] == node];
+      if (operands_.IsOnFreeBorder(nodes_[node])) upToBorder = spur.size();
     }
     return spur;
   };

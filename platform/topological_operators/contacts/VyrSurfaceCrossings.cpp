@@ -17,6 +17,7 @@
 #include "VyrInclusionPtCrv.h"
 #include "VyrIntersectionSurSurWithInits.h"
 #include "VyrPCurve.h"
+#include "VyrSetOfSurParams.h"
 #include "VyrSurface.h"
 #include "VyrTangentSine.h"
 #include "VyrVertex.h"
@@ -114,11 +115,12 @@ void VyrSurfaceCrossings::CrossSurfaces(const Surfaces& surfaces, const VyrSurLi
   const auto touches = std::ranges::stable_partition(
       curves, [&](const VyrEdgeCurve* curve) { return !IsTouch(surfaces, *curve, resolution_); });
   const int known = nodes_.Size();
+  std::vector<int> passed;
   for (VyrEdgeCurve* const curve : curves) {
     if (!touches.empty() && curve == touches.front()) {
       for (int node = known; node < nodes_.Size(); ++node) nodes.push_back(node);
     }
-    FollowBranch(surfaces, curve, nodes, crossings);
+    FollowBranch(surfaces, curve, nodes, crossings, passed);
   }
   crossing->BeginningPoint();
   while (crossing->NextPoint()) {
@@ -137,6 +139,83 @@ void VyrSurfaceCrossings::CrossSurfaces(const Surfaces& surfaces, const VyrSurLi
     }
     if (faces[0] && faces[1]) AddNodeOnFaces(point, faces[0], faces[1]);
   }
+  FollowMissed(surfaces, *crossing, nodes, crossings, passed);
+}
+
+void VyrSurfaceCrossings::FollowMissed(const Surfaces& surfaces, VyrIntersectionSurSurWithInits& crossing,
+                                       const std::vector<int>& nodes, const std::vector<int>& crossings,
+                                       std::vector<int>& passed) {
+  // A curve that goes on into one that is known is no other.
+  const auto isKnown = [&](const VyrEdgeCurve* curve) {
+    const VyrCrvLimits limits = curve->GetLimits();
+    return std::ranges::any_of(passed, [&](int node) {
+      if (node < 0) return false;
+      const VyrMathPoint& point = nodes_[node].point;
+      const double foot = VyrFindNearest(*curve, point, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+      return curve->EvalPoint({foot, curve}).DistanceTo(point) < 2 * resolution_;
+    });
+  };
+  for (VyrEdgeCurve* const curve : TraceFrom(FindMissed(surfaces, nodes, passed), crossing, surfaces)) {
+    if (!isKnown(curve) && RunsInside(surfaces, *curve)) FollowBranch(surfaces, curve, nodes, crossings, passed);
+  }
+}
+
+bool VyrSurfaceCrossings::RunsInside(const Surfaces& surfaces, VyrEdgeCurve& curve) const {
+  const VyrCrvLimits limits = curve.GetLimits();
+  const Piece whole{&curve,
+                    limits.GetLow().GetParam(),
+                    limits.GetHigh().GetParam(),
+                    {},
+                    {},
+                    {curve.GetPCurve(surfaces.first), curve.GetPCurve(surfaces.second)}};
+  return std::ranges::all_of(std::array{0, 1}, [&](int k) {
+    Beneath beneath;
+    return FindBeneath(k, whole, beneath) && beneath.isInside;
+  });
+}
+
+std::vector<int> VyrSurfaceCrossings::FindMissed(const Surfaces& surfaces, const std::vector<int>& nodes,
+                                                 std::vector<int> passed) const {
+  constexpr double kClearly = 0.1;  // sine
+  std::ranges::sort(passed);
+  std::vector<int> missed;
+  for (const int node : nodes) {
+    if (nodes_.GetMain(node) != node || std::ranges::binary_search(passed, node)) continue;
+    const VyrMathPoint& point = nodes_[node].point;
+    VyrSurParam at[2];
+    VyrMathVector normals[2];
+    if (surfaces.first->GetParam(point, at[0]) && surfaces.second->GetParam(point, at[1]) &&
+        surfaces.first->EvalNormal(at[0], normals[0]) && surfaces.second->EvalNormal(at[1], normals[1]) &&
+        surfaces.first->EvalPoint(at[0]).DistanceTo(surfaces.second->EvalPoint(at[1])) < resolution_ &&
+        (normals[0] ^ normals[1]).Norm() > kClearly) {
+      missed.push_back(node);
+    }
+  }
+  return missed;
+}
+
+std::vector<VyrEdgeCurve*> VyrSurfaceCrossings::TraceFrom(const std::vector<int>& nodes,
+                                                          VyrIntersectionSurSurWithInits& crossing,
+                                                          const Surfaces& surfaces) const {
+  std::vector<VyrEdgeCurve*> curves;
+  if (nodes.empty()) return curves;
+  const int count = static_cast<int>(nodes.size());
+  VyrSetOfSurParams on1(surfaces.first, count), on2(surfaces.second, count);
+  for (int i = 0; i < count; ++i) {
+    VyrSurParam first, second;
+    surfaces.first->GetParam(nodes_[nodes[i]].point, first);
+    surfaces.second->GetParam(nodes_[nodes[i]].point, second);
+    on1.SetPoint(i, first);
+    on2.SetPoint(i, second);
+  }
+  crossing.SetStartingPoints(&on1, &on2, nullptr, nullptr, false);
+  crossing.SetNonCutting(true);
+  crossing.Run();
+  crossing.BeginningCurve();
+  while (crossing.NextCurve()) {
+    if (VyrEdgeCurve* const curve = crossing.GetEdgeCurve()) curves.push_back(curve);
+  }
+  return curves;
 }
 
 int VyrSurfaceCrossings::FindSeamNode(const Branch& branch, double end) const {
@@ -185,13 +264,14 @@ bool VyrSurfaceCrossings::AreOnePlace(const Branch& branch, double a, double b) 
 }
 
 void VyrSurfaceCrossings::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* curve, const std::vector<int>& nodes,
-                                       const std::vector<int>& crossings) {
+                                       const std::vector<int>& crossings, std::vector<int>& passed) {
   Branch branch{surfaces, curve,     {curve->GetPCurve(surfaces.first), curve->GetPCurve(surfaces.second)},
                 nodes,    crossings, {}};
   FindStops(branch);
   FindStopsOnTouch(branch);
   DropStopsBeside(branch);
   AddEnds(branch);
+  for (const Stop& stop : branch.stops) passed.push_back(stop.node);
   for (std::size_t i = 1; i < branch.stops.size(); ++i) AddPieceOf(branch, branch.stops[i - 1], branch.stops[i]);
 }
 

@@ -13,6 +13,7 @@
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
 #include "VyrFaceTree.h"
+#include "VyrJointSides.h"
 #include "VyrPCurve.h"
 #include "VyrPackSide.h"
 #include "VyrSheetSide.h"
@@ -56,39 +57,55 @@ VyrListPtrVyrCell FindCrowdedEdges(const VyrListPtrVyrCell& faces) {
   return crowded;
 }
 
-// Whether a face has matter on one side of an edge that lies on it, and none on the other side.
-bool IsCrossed(VyrFace* face, VyrEdge* edge, const VyrMatterLocator& matter) {
+// From the middle of an edge into a face: to both sides of what lies inside it, from its border to one.
+struct Way {
+  VyrFace* face;
+  VyrSurParam from;
+  VyrMathVector across;
+};
+
+void AddWays(VyrFace* face, VyrEdge* edge, std::vector<Way>& ways) {
   VyrPCurve* const pcurve = edge->GetCurve()->GetPCurve(face->GetSurface());
-  if (!pcurve) return false;
+  if (!pcurve) return;
   const VyrEdgeOnSurface there(edge, pcurve);
   const VyrMathPoint2D uv = there.EvalUV(0.5);
   const VyrSurParam at(uv.GetX(), uv.GetY(), face->GetSurface());
+  if (edge->IsBounding(face)) {
+    const auto into = VyrJointSides::FindWayInto(*face, *edge, face->GetSurface()->EvalPoint(at));
+    if (into) ways.push_back({face, at, *into});
+    return;
+  }
   VyrMathVector normal;
   VyrCrvEvalLocal local;
-  if (VyrLocateInFace(face, at).position != -1 || !face->EvalNormal(at, normal)) return false;
+  if (VyrLocateInFace(face, at).position != -1 || !face->EvalNormal(at, normal)) return;
   pcurve->EvalAt(there.GetParam(0.5), 1, local);
-  VyrMathVector across = normal ^ local.d1;
-  if (across.Normalize() == 0) return false;
-  const double clear = VyrPackSide::kClear * face->GetTolerance().GetResolution(), farthest = edge->GetLength() / 2;
+  for (const double sense : {1.0, -1.0}) ways.push_back({face, at, (normal ^ local.d1) * sense});
+}
+
+// Whether there is matter on one side of an edge that lies on the faces, and none on the other side.
+bool IsCrossed(const VyrListPtrVyrCell& faces, VyrEdge* edge, const VyrMatterLocator& matter) {
+  std::vector<Way> ways;
+  for (VyrCell* const face : faces) AddWays(static_cast<VyrFace*>(face), edge, ways);
+  const double clear = VyrPackSide::kClear * edge->GetTolerance().GetResolution(), farthest = edge->GetLength() / 2;
   for (double step = 2 * clear; step < farthest; step *= 2) {
-    int sides[2] = {0, 0};
-    for (const int k : {0, 1}) {
-      const VyrMathVector way = across * (k == 0 ? step : -step);
-      const VyrMathPoint beside = face->GetSurface()->EvalPoint(VyrStepOnSurface(face->GetSurface(), at, way));
-      if (!matter.IsNearSkin(beside, clear)) sides[k] = matter.TryToLookFrom(beside);
+    int before = 0, behind = 0;
+    for (Way& way : ways) {
+      if (way.across.Normalize() == 0) continue;
+      const VyrSurParam at = VyrStepOnSurface(way.face->GetSurface(), way.from, way.across * step);
+      const VyrMathPoint beside = way.face->GetSurface()->EvalPoint(at);
+      if (matter.IsNearSkin(beside, clear) || VyrLocateInFace(way.face, at).position == 1) continue;
+      const int side = matter.TryToLookFrom(beside);
+      if (side != 0) ++(side < 0 ? before : behind);
     }
-    if (sides[0] && sides[1]) return sides[0] != sides[1];
+    if (before && behind) return true;
+    if (before + behind > 1) return false;
   }
   return false;
 }
 
 short FindSide(const VyrMatterLocator& matter, const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& idleEdges) {
-  for (VyrCell* const edge : idleEdges) {
-    const auto isCrossed = [&](VyrCell* face) {
-      return IsCrossed(static_cast<VyrFace*>(face), static_cast<VyrEdge*>(edge), matter);
-    };
-    if (std::ranges::any_of(faces, isCrossed)) return VyrSideUnknown;
-  }
+  const auto isCrossed = [&](VyrCell* edge) { return IsCrossed(faces, static_cast<VyrEdge*>(edge), matter); };
+  if (std::ranges::any_of(idleEdges, isCrossed)) return VyrSideUnknown;
   return VyrPackSide::FindAgainst(matter, faces);
 }
 }  // namespace

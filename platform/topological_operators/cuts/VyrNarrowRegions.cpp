@@ -93,12 +93,14 @@ bool VyrNarrowRegions::IsWithoutWidth(const VyrSurface* surface, const VyrListPt
   const auto isBarrier = [&](const VyrEdge* edge) { return barriers_.contains(edge); };
   const VyrEdge* const longest = *std::ranges::max_element(border, {}, getLength);
   if (border.Size() == 2 ? std::ranges::all_of(border, isBarrier) : isBarrier(longest)) return false;
-  // A short way across leaves a tip of exact faces as it is.
+  // A short cut across leaves a tip of exact faces as it is.
   const double resolution = longest->GetTolerance().GetResolution();
-  const auto isShort = [&](const VyrEdge* edge) { return edge->GetLength() < VyrContactNodes::kReach * resolution; };
+  const auto isShort = [&](const VyrEdge* edge) {
+    return isBarrier(edge) && edge->GetLength() < VyrContactNodes::kReach * resolution;
+  };
   if (border.Size() > 2 && !longest->IsPolyhedral() && std::ranges::any_of(border, isShort)) return false;
   const auto runsAlong = [&](const VyrEdge* edge) {
-    return edge == longest || RunsAlongOn(surface, *edge, *longest, resolution);
+    return edge == longest || RunsAlongOn(surface, *edge, *longest, kVyrOnePlace * resolution);
   };
   return std::ranges::count(border, longest) == 1 && std::ranges::all_of(border, runsAlong);
 }

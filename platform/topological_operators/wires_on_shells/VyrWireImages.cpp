@@ -127,6 +127,7 @@ void VyrWireImages::FindPieces() {
   DropStumps();
   EndBesideBorder();
   if (layDown_) {
+    if (endsOnBorders_) LayAlongJoints();
     FindLosses();
   } else {
     EndAtCorners();

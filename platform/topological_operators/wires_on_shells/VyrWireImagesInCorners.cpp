@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "VyrContactNodes.h"
+#include "VyrContactOperands.h"
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -192,22 +193,41 @@ void VyrWireImages::EndBesideBorder() {
   for (const Piece& piece : pieces_) {
     for (const int node : piece.nodes) ++ends[node];
   }
-  for (const Piece& piece : pieces_) {
+  std::vector<Piece> ways;
+  for (Piece& piece : pieces_) {
     const Step& step = steps_[piece.step];
     for (const int end : {0, 1}) {
       const VyrContactSide& side = nodes_[piece.nodes[end]].sides[1];
       const bool goesOn = end == 0 ? piece.from != step.start : piece.to != step.end;
       if (ends[piece.nodes[end]] != 1 || !goesOn || !side.edge || side.vertex) continue;
       for (VyrVertex* const corner : {side.edge->GetStartVertex(), side.edge->GetEndVertex()}) {
-        const bool isNear = corner && corner->GetMathPoint().DistanceTo(GetPoint(piece, end)) < reach;
-        if (!isNear || CountSides(*side.edge) == 1 || !IsOnFreeBorder(*corner)) continue;
-        VyrContactSide there;
-        there.vertex = corner;
-        nodes_.Join(piece.nodes[end], 1, there);
+        if (!corner || CountSides(*side.edge) == 1 || !IsOnFreeBorder(*corner)) continue;
+        if (corner->GetMathPoint().DistanceTo(GetPoint(piece, end)) < reach) {
+          VyrContactSide there;
+          there.vertex = corner;
+          nodes_.Join(piece.nodes[end], 1, there);
+          break;
+        }
+        if (!IsInTip(GetPoint(piece, end), *side.edge, *corner)) continue;
+        EndAt(*corner, piece, end, *side.edge, ways);
         break;
       }
     }
   }
+  if (ways.empty()) return;
+  pieces_.insert(pieces_.end(), ways.begin(), ways.end());
+  std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
+}
+
+bool VyrWireImages::IsInTip(const VyrMathPoint& place, const VyrEdge& edge, const VyrVertex& corner) const {
+  VyrListPtrVyrCell around;
+  corner.GetBoundedCells(nullptr, around);
+  return std::ranges::any_of(around, [&](VyrCell* cell) {
+    const auto& border = static_cast<const VyrEdge&>(*cell);
+    const auto isBetween = [&](const VyrFace* face) { return edge.IsBounding(face) && border.IsBounding(face); };
+    return &border != &edge && CountSides(border) == 1 && std::ranges::any_of(faces_, isBetween) &&
+           VyrGetDistanceFrom(border, place) < 2 * resolution_;
+  });
 }
 
 void VyrWireImages::DropStumps() {
@@ -222,13 +242,19 @@ void VyrWireImages::DropStumps() {
     const double middle = (piece.from + piece.to) / 2;
     return other.step == piece.step && (middle - other.from) * (middle - other.to) < 0;
   };
-  const auto isBeside = [&](const Piece& piece, const Piece& other) {
+  // But for the end that both have in common.
+  const auto isBeside = [&](const Piece& piece, const Piece& other, int end, double room) {
     const auto [low, high] = std::minmax(other.start, other.end);
-    return isOfSamePart(piece, other) && std::ranges::all_of(std::array{0.0, 0.5, 1.0}, [&](double ratio) {
-             const VyrMathPoint point = GetPoint(piece, ratio);
+    return isOfSamePart(piece, other) && std::ranges::all_of(std::array{0.5, 1.0}, [&](double ratio) {
+             const VyrMathPoint point = GetPoint(piece, end == 0 ? ratio : 1 - ratio);
              const double foot = VyrFindNearest(*other.curve, point, low, high);
-             return other.curve->EvalPoint({foot, other.curve}).DistanceTo(point) < 2 * resolution_;
+             return other.curve->EvalPoint({foot, other.curve}).DistanceTo(point) < room;
            });
+  };
+  // Along a joint both sheets, or one of them and the joint itself, have an image of what stays within its gap.
+  const auto getRoom = [&](const Piece& piece, int end) {
+    const VyrEdge* const joint = piece.along ? piece.along : nodes_[piece.nodes[end]].sides[1].edge;
+    return 2 * resolution_ + (joint ? VyrGetGapOf(joint) : 0);
   };
   const auto isStump = [&](int number, int end) {
     const Piece& piece = pieces_[number];
@@ -236,8 +262,8 @@ void VyrWireImages::DropStumps() {
       const Piece& other = pieces_[i];
       if (i == number || other.nodes[end] != piece.nodes[end] || getChord(other) < getChord(piece)) return false;
       const bool isLoose = meeting[piece.nodes[1 - end]].size() == 1;
-      return (isLoose && getChord(piece) <= reach) ||
-             ((isLoose || other.nodes[1 - end] == piece.nodes[1 - end]) && isBeside(piece, other));
+      return (isLoose && getChord(piece) <= reach) || (isLoose && isBeside(piece, other, end, getRoom(piece, end))) ||
+             (other.nodes[1 - end] == piece.nodes[1 - end] && isBeside(piece, other, end, 2 * resolution_));
     });
   };
   for (int i = static_cast<int>(pieces_.size()); i-- > 0;) {

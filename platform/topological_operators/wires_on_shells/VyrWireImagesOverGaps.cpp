@@ -520,6 +520,28 @@ void VyrWireImages::LayNodesBetweenFaces() {
       if (staysInside) side = inside;
     }
   }
+  DropStumpsInOverlaps();
+}
+
+void VyrWireImages::DropStumpsInOverlaps() {
+  if (std::ranges::all_of(pieces_, [](const Piece& piece) { return piece.others.empty(); })) return;
+  std::vector<std::vector<const VyrFace*>> cut(nodes_.Size());  // by what meets there
+  std::vector<int> degrees(nodes_.Size());
+  for (const Piece& piece : pieces_) {
+    for (const int node : piece.nodes) {
+      ++degrees[node];
+      cut[node].push_back(piece.face);
+      for (const VyrWayInFace& way : piece.others) cut[node].push_back(way.face);
+    }
+  }
+  for (Piece& piece : pieces_) {
+    std::erase_if(piece.others, [&](const VyrWayInFace& way) {
+      return std::ranges::any_of(piece.nodes, [&](int node) {
+        const VyrCell* const place = nodes_[node].sides[1].GetCell();
+        return degrees[node] > 1 && !place->IsBounding(way.face) && std::ranges::count(cut[node], way.face) < 2;
+      });
+    });
+  }
 }
 
 bool VyrWireImages::IsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const {
@@ -735,6 +757,22 @@ void VyrWireImages::DropStandstills(std::vector<int>& chain) const {
   };
   while (!chain.empty() && standsStill(chain.front())) chain.erase(chain.begin());
   while (!chain.empty() && standsStill(chain.back())) chain.pop_back();
+  // A wire with short edges over the gap of a joint may come to one place of it twice.
+  const auto isNear = [&](int number, int node) {
+    const Piece& piece = pieces_[number];
+    VyrEdge* const joint = nodes_[node].sides[1].edge;
+    const double reach = joint ? GetReach({joint}) : 0;
+    return std::ranges::all_of(std::array{0.0, 0.5, 1.0}, [&](double ratio) {
+      return GetPoint(piece, ratio).DistanceTo(nodes_[node].point) < reach;
+    });
+  };
+  for (auto from = chain.begin(); from != chain.end();) {
+    const int node = pieces_[*from].nodes[0];
+    auto to = from;
+    while (to != chain.end() && isNear(*to, node) && pieces_[*to].nodes[1] != node) ++to;
+    const bool comesBack = to != chain.end() && isNear(*to, node);
+    from = comesBack ? chain.erase(from, to + 1) : from + 1;
+  }
 }
 
 VyrListPtrVyrEdge VyrWireImages::FindGapsNear(const Piece& piece) const {
