@@ -33,6 +33,9 @@ struct VyrContactSide {
   void Join(const VyrContactSide& other);
 };
 
+// The vertex with which an edge ends at a place. In a joined corner each edge has an end of its own: that is one place,
+// as wide as these lie apart.
+VyrVertex* VyrFindEndAt(const VyrEdge& edge, const VyrMathPoint& place);
 // Where a point within reach of it lies on what all cells have in common: a face, else the nearest edge, else a vertex.
 std::optional<VyrContactSide> VyrFindCommonPlace(const VyrListPtrVyrCell& cells, const VyrMathPoint& point,
                                                  double reach);

@@ -282,6 +282,8 @@ private:
   // Where the wire touches the outline of the faces, its images on both sides of that meet. Each goes on on its own
   // side: on one face that is the way round a corner.
   bool StaysRather(const Piece& piece, const Piece& next, const Piece& other) const;
+  // Whether a closed wire leads all the way round from one piece to another one on the same edge, which begins before.
+  bool GoesRound(const Piece& from, const Piece& to) const;
   double GetWay(const Piece& from, const Piece& to) const;
   double GetDistance(const std::vector<int>& chain) const;
   VyrMathPoint GetSourcePoint(int step, double at) const;

@@ -854,6 +854,23 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesThatReachOverTheBorderBesideTheirJoint) {
   CheckHole(panel, pin, kPi * kRadius * kRadius * 1.0126, 10);  // the dome rises there
 }
 
+// An edge of the outline begins in the corner, where each sheet has a corner of its own.
+TEST_F(SplitsOfJoinedSheets, HaveHolesAlongAnOutlineThatBeginsInTheirCorner) {
+  constexpr double kSize = 1454.178169, kRadius = 146.4695;
+  VyrListPtrVyrBody sheets;
+  for (const auto& [low, high] :
+       {std::pair(VyrMathPoint(484.727796, 484.737331, 0), VyrMathPoint(969.451583, 969.466897, 0)),
+        {{484.725964, 969.454289, 0}, {969.4457, 1454.169364, 0}},
+        {{969.440652, 727.090587, 0}, {1454.183669, 1454.164306, 0}}}) {
+    sheets.Append(Keep(MakePartOfDome(*factory_, kSize, kSize, low, high)));
+  }
+  VyrBody* const panel = Join(sheets, 0.12);
+  const VyrMathVector way(0.758949, 0.65115, 0), aside = kZ ^ way;
+  const VyrMathPoint corner(969.4457, 969.456289, 1000);
+  VyrBody* const circle = Keep(MakeArcs(*factory_, AxisAt(corner + aside * kRadius, aside, -way), kRadius, 0, 2 * kPi));
+  CheckParts(panel, ProjectDown(circle, panel), MeasureArea(panel), 0.1);
+}
+
 // The sheets overlap, and the circle that is projected on them begins and ends over that.
 TEST_F(SplitsOfJoinedSheets, HaveHolesAlongAnOutlineThatBeginsOverTheirJoint) {
   constexpr double kRadius = 2;

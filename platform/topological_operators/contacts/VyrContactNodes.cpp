@@ -111,6 +111,17 @@ bool VyrContactNode::IsOnOtherCornerThan(const VyrContactNode& other) const {
   });
 }
 
+VyrVertex* VyrFindEndAt(const VyrEdge& edge, const VyrMathPoint& place) {
+  for (VyrVertex* const end : {edge.GetStartVertex(), edge.GetEndVertex()}) {
+    VyrCrvParam at;
+    if (!end || !end->GetParamOnEdge(&edge, at)) continue;
+    const VyrMathPoint own = edge.GetCurve()->EvalPoint(at);
+    const double width = own.DistanceTo(end->GetMathPoint());
+    if (own.DistanceTo(place) < edge.GetTolerance().GetResolution() + width) return end;
+  }
+  return nullptr;
+}
+
 std::optional<VyrContactSide> VyrFindCommonPlace(const VyrListPtrVyrCell& cells, const VyrMathPoint& point,
                                                  double reach) {
   std::optional<VyrContactSide> nearest;
@@ -130,6 +141,7 @@ std::optional<VyrContactSide> VyrFindCommonPlace(const VyrListPtrVyrCell& cells,
         side.edge = static_cast<VyrEdge*>(cell);
         side.onEdge = VyrFindFootOn(*side.edge, point);
         foot = side.edge->GetCurve()->EvalPoint(side.onEdge);
+        side.vertex = VyrFindEndAt(*side.edge, foot);
       } else {
         side.vertex = static_cast<VyrVertex*>(cell);
         foot = side.vertex->GetMathPoint();

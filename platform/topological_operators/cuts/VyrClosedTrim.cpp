@@ -58,13 +58,13 @@ VyrListPtrVyrCell FindCrowdedEdges(const VyrListPtrVyrCell& faces) {
 }
 
 // From the middle of an edge into a face: to both sides of what lies inside it, from its border to one.
-struct Way {
+struct WayAcross {
   VyrFace* face;
   VyrSurParam from;
   VyrMathVector across;
 };
 
-void AddWays(VyrFace* face, VyrEdge* edge, std::vector<Way>& ways) {
+void AddWays(VyrFace* face, VyrEdge* edge, std::vector<WayAcross>& ways) {
   VyrPCurve* const pcurve = edge->GetCurve()->GetPCurve(face->GetSurface());
   if (!pcurve) return;
   const VyrEdgeOnSurface there(edge, pcurve);
@@ -84,12 +84,12 @@ void AddWays(VyrFace* face, VyrEdge* edge, std::vector<Way>& ways) {
 
 // Whether there is matter on one side of an edge that lies on the faces, and none on the other side.
 bool IsCrossed(const VyrListPtrVyrCell& faces, VyrEdge* edge, const VyrMatterLocator& matter) {
-  std::vector<Way> ways;
+  std::vector<WayAcross> ways;
   for (VyrCell* const face : faces) AddWays(static_cast<VyrFace*>(face), edge, ways);
   const double clear = VyrPackSide::kClear * edge->GetTolerance().GetResolution(), farthest = edge->GetLength() / 2;
   for (double step = 2 * clear; step < farthest; step *= 2) {
     int before = 0, behind = 0;
-    for (Way& way : ways) {
+    for (WayAcross& way : ways) {
       if (way.across.Normalize() == 0) continue;
       const VyrSurParam at = VyrStepOnSurface(way.face->GetSurface(), way.from, way.across * step);
       const VyrMathPoint beside = way.face->GetSurface()->EvalPoint(at);

@@ -452,13 +452,13 @@ int VyrWireImages::AddNode(int step, double onSource, VyrFace* face, const VyrFa
   source.onEdge = {onSource, edge->GetCurve()};
   VyrVertex* ends[2];
   edge->GetVertices(ends[0], ends[1]);
-  // In the gap of a joined edge each edge of a wire or a face has an end of its own.
-  const auto getPlace = [](const VyrVertex* end, const VyrEdge* one) {
-    const VyrPointOnEdgeCurve* const own = end->GetPointOnEdge(one);
+  // In the gap of a joined edge each edge of a wire has an end of its own.
+  const auto getPlace = [edge](const VyrVertex* end) {
+    const VyrPointOnEdgeCurve* const own = end->GetPointOnEdge(edge);
     return own ? own->GetMathPoint() : end->GetMathPoint();
   };
   for (VyrVertex* const end : ends) {
-    if (end && getPlace(end, edge).DistanceTo(GetSourcePoint(step, onSource)) < resolution_) source.vertex = end;
+    if (end && getPlace(end).DistanceTo(GetSourcePoint(step, onSource)) < resolution_) source.vertex = end;
   }
   carrier.vertex = place.vertex;
   carrier.edge = place.edge;
@@ -469,12 +469,7 @@ int VyrWireImages::AddNode(int step, double onSource, VyrFace* face, const VyrFa
   const bool isAtGap = place.edge && !place.onEdge.IsUnset() && place.edge->GetCurve()->GetGap() > resolution_;
   const VyrMathPoint point =
       isAtGap ? place.edge->GetCurve()->EvalPoint(place.onEdge) : face->GetSurface()->EvalPoint(at);
-  if (place.edge && !place.vertex) {
-    place.edge->GetVertices(ends[0], ends[1]);
-    for (VyrVertex* const end : ends) {
-      if (end && getPlace(end, place.edge).DistanceTo(point) < resolution_) carrier.vertex = end;
-    }
-  }
+  if (place.edge && !place.vertex) carrier.vertex = VyrFindEndAt(*place.edge, point);
   if (isApart) return nodes_.AddApart(point, source, carrier);
   // Around a joined corner edges that meet in one vertex come down apart.
   if (source.vertex && carrier.vertex) {

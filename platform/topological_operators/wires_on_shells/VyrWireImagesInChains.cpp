@@ -63,6 +63,32 @@ std::vector<std::vector<int>> VyrWireImages::ChainPieces() const {
   return chains;
 }
 
+void VyrWireImages::DropStandstills(std::vector<int>& chain) const {
+  const auto standsStill = [&](int number) {
+    const Piece& piece = pieces_[number];
+    const VyrMathPoint middle = GetPoint(piece, 0.5);
+    return GetPoint(piece, 0).DistanceTo(middle) + middle.DistanceTo(GetPoint(piece, 1)) < 0.1 * resolution_;
+  };
+  while (!chain.empty() && standsStill(chain.front())) chain.erase(chain.begin());
+  while (!chain.empty() && standsStill(chain.back())) chain.pop_back();
+  // A wire with short edges over the gap of a joint may come to one place of it twice.
+  const auto isNear = [&](int number, int node) {
+    const Piece& piece = pieces_[number];
+    VyrEdge* const joint = nodes_[node].sides[1].edge;
+    const double reach = joint ? GetReach({joint}) : 0;
+    return std::ranges::all_of(std::array{0.0, 0.5, 1.0}, [&](double ratio) {
+      return GetPoint(piece, ratio).DistanceTo(nodes_[node].point) < reach;
+    });
+  };
+  for (auto from = chain.begin(); from != chain.end();) {
+    const int node = pieces_[*from].nodes[0];
+    auto to = from;
+    while (to != chain.end() && isNear(*to, node) && pieces_[*to].nodes[1] != node) ++to;
+    const bool comesBack = to != chain.end() && isNear(*to, node);
+    from = comesBack ? chain.erase(from, to + 1) : from + 1;
+  }
+}
+
 bool VyrWireImages::StaysRather(const Piece& piece, const Piece& next, const Piece& other) const {
   if (next.face != piece.face || other.face != piece.face) return next.face == piece.face && other.face != piece.face;
   // The tangents at the ends are not sure of their way there.
@@ -72,11 +98,17 @@ bool VyrWireImages::StaysRather(const Piece& piece, const Piece& next, const Pie
   return getBend(next) > getBend(other);
 }
 
+bool VyrWireImages::GoesRound(const Piece& from, const Piece& to) const {
+  return isClosed_ && from.step == to.step && !IsInOrder(from, to);
+}
+
 // Along the wire, by the vertices on the way.
 double VyrWireImages::GetWay(const Piece& from, const Piece& to) const {
   VyrMathPoint reached = GetSourcePoint(from.step, from.to);
   double way = 0;
-  for (int i = from.step; i != to.step; i = (i + 1) % static_cast<int>(steps_.size())) {
+  bool goesRound = GoesRound(from, to);
+  for (int i = from.step; i != to.step || goesRound; i = (i + 1) % static_cast<int>(steps_.size())) {
+    goesRound = false;
     const VyrMathPoint corner = GetSourcePoint(i, steps_[i].end);
     way += reached.DistanceTo(corner);
     reached = corner;

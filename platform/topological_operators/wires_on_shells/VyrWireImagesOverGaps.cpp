@@ -3,6 +3,7 @@
 #include <numeric>
 #include <ranges>
 #include <unordered_set>
+#include <utility>
 
 #include "VyrBoundedWalk.h"
 #include "VyrContactNodes.h"
@@ -569,9 +570,11 @@ double VyrWireImages::FindOnSource(const Piece& piece, int end) const {
 
 bool VyrWireImages::IsWayInGaps(const Piece& piece, const Piece& next, const VyrListPtrVyrEdge& gaps) const {
   double from = FindOnSource(piece, 1);
+  bool goesRound = GoesRound(piece, next);
   for (int step = piece.step;; step = (step + 1) % static_cast<int>(steps_.size())) {
-    if (!IsInGaps(step, from, step == next.step ? FindOnSource(next, 0) : steps_[step].end, gaps)) return false;
-    if (step == next.step) return true;
+    const bool isLast = step == next.step && !std::exchange(goesRound, false);
+    if (!IsInGaps(step, from, isLast ? FindOnSource(next, 0) : steps_[step].end, gaps)) return false;
+    if (isLast) return true;
     from = steps_[(step + 1) % steps_.size()].start;
   }
 }
@@ -746,32 +749,6 @@ void VyrWireImages::DropWithinGaps(std::vector<std::vector<int>>& chains) const 
              IsSeenBeside(piece, FindJointsUnder(piece), isInOtherChain);
     });
     if (isSeenTwice) chains.erase(chains.begin() + static_cast<std::ptrdiff_t>(i));
-  }
-}
-
-void VyrWireImages::DropStandstills(std::vector<int>& chain) const {
-  const auto standsStill = [&](int number) {
-    const Piece& piece = pieces_[number];
-    const VyrMathPoint middle = GetPoint(piece, 0.5);
-    return GetPoint(piece, 0).DistanceTo(middle) + middle.DistanceTo(GetPoint(piece, 1)) < 0.1 * resolution_;
-  };
-  while (!chain.empty() && standsStill(chain.front())) chain.erase(chain.begin());
-  while (!chain.empty() && standsStill(chain.back())) chain.pop_back();
-  // A wire with short edges over the gap of a joint may come to one place of it twice.
-  const auto isNear = [&](int number, int node) {
-    const Piece& piece = pieces_[number];
-    VyrEdge* const joint = nodes_[node].sides[1].edge;
-    const double reach = joint ? GetReach({joint}) : 0;
-    return std::ranges::all_of(std::array{0.0, 0.5, 1.0}, [&](double ratio) {
-      return GetPoint(piece, ratio).DistanceTo(nodes_[node].point) < reach;
-    });
-  };
-  for (auto from = chain.begin(); from != chain.end();) {
-    const int node = pieces_[*from].nodes[0];
-    auto to = from;
-    while (to != chain.end() && isNear(*to, node) && pieces_[*to].nodes[1] != node) ++to;
-    const bool comesBack = to != chain.end() && isNear(*to, node);
-    from = comesBack ? chain.erase(from, to + 1) : from + 1;
   }
 }
 
