@@ -433,13 +433,26 @@ bool IsBare(const VyrCutOperands& operands, const VyrVertex* vertex, const VyrWi
   return std::all_of(edges.begin(), edges.end(), [&](const VyrCell* edge) { return edge->IsIn(wire); });
 }
 
-// The cell on which a vertex of the wire lies belongs to what cuts it there.
-bool Cuts(const VyrCutOperands& operands, const VyrLyingLink& link, const VyrWire* wire,
-          const VyrListPtrVyrCell& ownEdges) {
+// What the cell on which a vertex of the wire lies has to do with the wire there.
+enum class Role { kNone, kHolds, kCuts };
+
+Role FindRole(const VyrCutOperands& operands, const VyrLyingLink& link, const VyrWire* wire,
+              const VyrListPtrVyrCell& ownEdges) {
   VyrCell* const support = link.support;
-  if (support->IsIn(wire) || !operands.Hold(support)) return false;
-  if (operands.MayHoldOriginal() && IsOriginal(operands, support, ownEdges)) return false;
-  return link.active || !HoldsWire(support, ownEdges);
+  if (support->IsIn(wire)) return Role::kNone;
+  if (operands.MayHoldOriginal() && IsOriginal(operands, support, ownEdges)) return Role::kNone;
+  if (!link.active && HoldsWire(support, ownEdges)) return Role::kHolds;
+  return operands.Hold(support) ? Role::kCuts : Role::kNone;
+}
+
+void AddFacesAround(const VyrCutOperands& operands, VyrCell* cell, VyrListPtrVyrCell& faces) {
+  if (cell->GetDimension() == 2) {
+    faces.Append(cell);
+    return;
+  }
+  VyrListPtrVyrCell bounded;
+  operands.GetBoundedCells(cell, bounded);
+  for (VyrCell* const next : bounded) AddFacesAround(operands, next, faces);
 }
 
 // Shells that cut the wire at a vertex. False when something else does, or one that is open.
@@ -450,13 +463,9 @@ bool AddClosedShells(const VyrCutOperands& operands, VyrVertex* vertex, const Vy
   const VyrLyingLinks* const links = vertex->HasLyingLinks() ? &vertex->GetLyingLinks() : nullptr;
   bool isCut = false;
   for (int i = 1; const VyrLyingLink* const link = links ? links->GetLink(i) : nullptr; ++i) {
-    VyrCell* const support = link->support;
-    if (!Cuts(operands, *link, wire, ownEdges)) continue;
-    VyrListPtrVyrCell cells{support}, faces;
-    if (support->GetDimension() == 0) cells.RemoveAll(), operands.GetBoundedCells(support, cells);
-    for (VyrCell* const cell : cells) {
-      cell->GetDimension() == 2 ? faces.Append(cell) : operands.GetBoundedCells(cell, faces);
-    }
+    if (FindRole(operands, *link, wire, ownEdges) != Role::kCuts) continue;
+    VyrListPtrVyrCell faces;
+    AddFacesAround(operands, link->support, faces);
     if (faces.Size() == 0) return false;
     for (const VyrCell* const face : faces) {
       for (const VyrUse& use : face->GetHolders()) {
@@ -487,6 +496,23 @@ short FindSideOfClosedShells(const VyrCutOperands& operands, const VyrWire* wire
   return side;
 }
 
+// Two wires are compared on the shell that holds both.
+void EvalCommonNormal(const VyrCutOperands& operands, const VyrLyingLinks& links, VyrCell* other, const VyrWire* wire,
+                      const VyrListPtrVyrCell& ownEdges, const VyrMathPoint& point, VyrMathVector& up) {
+  if (!other->HasLyingLinks()) return;
+  for (int i = 1; const VyrLyingLink* const link = links.GetLink(i); ++i) {
+    VyrCell* const support = link->support;
+    if (support == other || support->IsIn(wire) || link->active || !HoldsWire(support, ownEdges) ||
+        !other->GetLyingLinks().Find(support))
+      continue;
+    VyrListPtrVyrCell faces{support};
+    if (support->GetDimension() == 1) faces.RemoveAll(), operands.GetBoundedCells(support, faces);
+    if (faces.Size() && faces[1]->GetDimension() == 2)
+      EvalShellNormal(operands, static_cast<VyrFace*>(faces[1]), point, up);
+    return;
+  }
+}
+
 std::optional<Leaving> FindSideAtVertex(const VyrCutOperands& operands, VyrVertex* vertex, const Way& way, bool isStart,
                                         const VyrWire* wire) {
   const VyrMathPoint point = vertex->GetMathPoint();
@@ -501,9 +527,9 @@ std::optional<Leaving> FindSideAtVertex(const VyrCutOperands& operands, VyrVerte
   const VyrLyingLinks* const links = vertex->HasLyingLinks() ? &vertex->GetLyingLinks() : nullptr;
   for (int i = 1; const VyrLyingLink* const link = links ? links->GetLink(i) : nullptr; ++i) {
     VyrCell* const support = link->support;
-    if (support->IsIn(wire) || (operands.MayHoldOriginal() && IsOriginal(operands, support, ownEdges))) continue;
-    const bool isHost = !link->active && HoldsWire(support, ownEdges);
-    if (!isHost && !operands.Hold(support)) continue;
+    const Role role = FindRole(operands, *link, wire, ownEdges);
+    if (role == Role::kNone) continue;
+    const bool isHost = role == Role::kHolds;
     isAlone = isAlone && isHost;
     if (support->GetDimension() == 2) {
       if (isHost) {
@@ -523,19 +549,7 @@ std::optional<Leaving> FindSideAtVertex(const VyrCutOperands& operands, VyrVerte
     onVertex = onVertex || support->GetDimension() == 0;
   }
   if (host && up.Norm() == 0) EvalShellNormal(operands, host, point, up);
-  // Two wires are compared on the shell that holds both.
-  for (int i = 1;
-       const VyrLyingLink* const link = crossed && other && other->HasLyingLinks() ? links->GetLink(i) : nullptr; ++i) {
-    VyrCell* const support = link->support;
-    if (support == other || support->IsIn(wire) || link->active || !HoldsWire(support, ownEdges) ||
-        !other->GetLyingLinks().Find(support))
-      continue;
-    VyrListPtrVyrCell faces{support};
-    if (support->GetDimension() == 1) faces.RemoveAll(), operands.GetBoundedCells(support, faces);
-    if (faces.Size() && faces[1]->GetDimension() == 2)
-      EvalShellNormal(operands, static_cast<VyrFace*>(faces[1]), point, up);
-    break;
-  }
+  if (crossed && other) EvalCommonNormal(operands, *links, other, wire, ownEdges, point, up);
   if (crossed) {
     VyrListPtrVyrCell cells = ownEdges;
     cells.Append(vertex);
