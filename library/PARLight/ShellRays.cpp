@@ -435,17 +435,22 @@ void ShellRays::StartBesideFace(Front& front) const {
   const Chart& chart = charts_[front.face];
   const double gap = std::max(chart.border->GetGap(), resolution_);
   const bool isAtCorner = front.entry.free > 0;
-  if ((isAtCorner && gap <= resolution_) || IsInside(front.face, front.at)) return;
-  const double back = kVyrLongestWayAcross * gap;
+  if (isAtCorner && gap <= resolution_) return;
+  const bool isInside = IsInside(front.face, front.at);
+  if (isAtCorner && isInside) return;
+  // On the border itself rounding puts it on either side, and its way out before or behind it.
+  constexpr double kOnBorder = 10 * kEntry;
+  const double back = isInside ? kOnBorder : kVyrLongestWayAcross * gap, beyond = isInside ? kOnBorder : 0;
   VyrMathPoint2D from = front.at;
   VyrMathVector2D way = front.way;
   Advance(chart, from, way, -back);
-  if (FindExit(chart, from, front.at, back, {nullptr, kEntry}).chain >= 0) {
+  if (FindExit(chart, from, front.at + front.way * beyond, back + beyond, {nullptr, kEntry}).chain >= 0) {
     front.at = from;
     front.way = way;
     front.done = -back;
     return;
   }
+  if (isInside) return;
   const VyrMathPoint start = EvalPoint(front.face, front.at);
   const Frame frame = EvalFrame(chart, front.at);
   const VyrMathVector ahead = frame.du * front.way.GetX() + frame.dv * front.way.GetY();

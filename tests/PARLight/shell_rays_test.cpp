@@ -40,6 +40,30 @@ TEST_F(Rays, LeaveAFaceBesideWhichTheyStart) {
   }
 }
 
+// Rounding puts a place on the border on either side of it.
+TEST_F(Rays, LeaveAFaceOnWhoseBorderTheyStart) {
+  constexpr double kSize = 5e4, kLength = 100;
+  constexpr int kStarts = 500;
+  PatchBody parts(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane());
+  const VyrSurParam low(0.3 * kSize, 0, plane), high(0.7 * kSize, kSize, plane);
+  parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, low, high, {0, kSize}})});
+  parts.AddFace(plane, {parts.MakePolygon(plane, {low, {kSize, 0}, {kSize, kSize}, high})});
+  VyrBody* const shell = Keep(parts.MakeShell());
+  const VyrListPtrVyrFace faces = CellsOf<VyrFace>(shell);
+  const ShellRays rays(shell, faces);
+  const int left = faces[1]->GetRepresentativePoint().GetX() < kSize / 2 ? 0 : 1, right = 1 - left;
+  for (int i = 1; i < kStarts; ++i) {
+    const double at = static_cast<double>(i) / kStarts;
+    const VyrMathPoint2D start((0.3 + 0.4 * at) * kSize, at * kSize);
+    for (const int way : {1, -1}) {
+      const ShellRays::Ray ray = rays.Shoot({way > 0 ? left : right, start, VyrMathVector(way, 0, 0), kLength});
+      ASSERT_TRUE(ray.isWhole);
+      EXPECT_EQ(ray.GetLast().face, way > 0 ? right : left) << at;
+    }
+  }
+}
+
 // On a bent face the way back over the border is no straight line of its parameters.
 TEST_F(Rays, LeaveABentFaceBesideWhichTheyStart) {
   constexpr double kRadius = 10, kBeside = 4e-4, kLength = 7;
