@@ -440,11 +440,11 @@ void ShellRays::StartBesideFace(Front& front) const {
   if (isAtCorner && isInside) return;
   // On the border itself rounding puts it on either side, and its way out before or behind it.
   constexpr double kOnBorder = 10 * kEntry;
-  const double back = isInside ? kOnBorder : kVyrLongestWayAcross * gap, beyond = isInside ? kOnBorder : 0;
+  const double back = isInside ? kOnBorder : kVyrLongestWayAcross * gap;
   VyrMathPoint2D from = front.at;
   VyrMathVector2D way = front.way;
   Advance(chart, from, way, -back);
-  if (FindExit(chart, from, front.at + front.way * beyond, back + beyond, {nullptr, kEntry}).chain >= 0) {
+  if (FindExit(chart, from, front.at + front.way * kOnBorder, back + kOnBorder, {nullptr, kEntry}).chain >= 0) {
     front.at = from;
     front.way = way;
     front.done = -back;
