@@ -54,6 +54,7 @@ private:
 
   void Sample();
   void FindFeet(double t, std::vector<VyrTraceNode>& feet);
+  void AddFeetAlong(double t, const VyrGeoStretch& stretch, std::vector<VyrTraceNode>& feet) const;
   void FindFeetAcross(const VyrMathPoint& from, std::vector<VyrGeoPlace>& places);
   void FindMissed();
   bool MayHaveImage(const VyrPiece& part, const VyrPiece& patch, double margin) const;
@@ -63,7 +64,7 @@ private:
   bool IsBeforeCentre(const VyrTraceNode& foot) const;
   bool IsKnown(const VyrTraceNode& foot) const;
   void Trace(const VyrTraceNode& foot);
-  void TraceOutline(const VyrTraceNode& foot);
+  void TraceOutline(const VyrTraceNode& foot, double room);
   void CutWhereTurning(std::vector<VyrTraceNode> nodes);
   void CutAtOutline(std::vector<VyrTraceNode> nodes);
   void EndInPole(std::vector<VyrTraceNode>& nodes);

@@ -17,6 +17,8 @@ namespace {
 constexpr int kSamples = 16;
 // Over a patch that turns less, each place of the curve has one image.
 constexpr double kSingleImage = 0.5;
+// Parts of the resolution by which a curve may pass beside the outline where its images on both sides of it are one.
+constexpr double kOneImage = 1e-4;
 // A patch that turns less, and is seen from its edge somewhere, has no images of any length.
 constexpr double kEdgeOn = 0.01;
 constexpr std::size_t kMostPairs = 5000;
@@ -224,8 +226,11 @@ void VyrCurveProjector::Sample() {
       std::vector<VyrTraceNode> feet;
       FindFeet(std::lerp(places[k], places[k + 1], double(step) / kSamples), feet);
       for (const VyrTraceNode& foot : feet) {
+        // On the outline itself the equations say anything about the way.
+        const bool isOnOutline = outline_ && outline_->GetSide(foot, resolution_) == 0;
+        if (isOnOutline && !IsKnown(foot)) TraceOutline(foot, kOneImage * resolution_);
         if (!IsKnown(foot)) Trace(foot);
-        if (outline_ && !IsKnown(foot)) TraceOutline(foot);
+        if (outline_ && !IsKnown(foot)) TraceOutline(foot, resolution_);
       }
     }
   }
@@ -362,6 +367,7 @@ void VyrCurveProjector::FindFeet(double t, std::vector<VyrTraceNode>& feet) {
       if (nearest >= farthest) return;
       VyrPieceTree line(std::make_shared<SegmentView>(at.point, way, nearest, farthest));
       VyrFindCommon(line, tree_, resolution_, resolution_, places, stretches);
+      for (const VyrGeoStretch& stretch : stretches) AddFeetAlong(t, stretch, feet);
     } else if (centre_) {
       FindFeetAcross(at.point, places);
     } else {
@@ -378,6 +384,22 @@ void VyrCurveProjector::FindFeet(double t, std::vector<VyrTraceNode>& feet) {
     foot.x[2] = place.b[1];
     foot.point = place.onB;
     feet.push_back(foot);
+  }
+}
+
+// Beside an outline the line runs along the surface within the resolution, and still goes in and comes out at a place.
+void VyrCurveProjector::AddFeetAlong(double t, const VyrGeoStretch& stretch, std::vector<VyrTraceNode>& feet) const {
+  const VyrGeoRange& range = surface_->GetRange();
+  const double low[3] = {t, range.low[0], range.low[1]}, high[3] = {t, range.high[0], range.high[1]};
+  for (const VyrGeoPlace* const near : {&stretch.start, &stretch.end}) {
+    VyrTraceNode foot;
+    foot.x[0] = t;
+    foot.x[1] = near->b[0];
+    foot.x[2] = near->b[1];
+    const VyrRefinement refined = VyrRefine(*equations_, foot.x, low, high);
+    if (!refined.converged || refined.residual > resolution_ / 1000) continue;
+    foot.point = surface_->EvalPoint(foot.x + 1);
+    if (outline_->GetSide(foot, resolution_) != 0) feet.push_back(foot);
   }
 }
 
@@ -446,7 +468,7 @@ void VyrCurveProjector::Trace(const VyrTraceNode& foot) {
 }
 
 // Above the outline the equations do not tell which way to go, and just outside it they have no solution.
-void VyrCurveProjector::TraceOutline(const VyrTraceNode& foot) {
+void VyrCurveProjector::TraceOutline(const VyrTraceNode& foot, double room) {
   VyrTraceNode start = foot;
   const double low[3] = {foot.x[0], tree_.GetView().GetRange().low[0], tree_.GetView().GetRange().low[1]};
   const double high[3] = {foot.x[0], tree_.GetView().GetRange().high[0], tree_.GetView().GetRange().high[1]};
@@ -455,7 +477,7 @@ void VyrCurveProjector::TraceOutline(const VyrTraceNode& foot) {
   std::vector<VyrTraceNode> nodes;
   outlineTracer_->TraceBothWays(start, nodes);
   const bool isFollowed = std::ranges::all_of(nodes, [&](const VyrTraceNode& node) {
-    return outline_->GetDistance(node) < resolution_ && equations_->GetDistance(node.x) <= bound_;
+    return outline_->GetDistance(node) < room && equations_->GetDistance(node.x) <= bound_;
   });
   if (isFollowed) AddImage(std::move(nodes));
 }
@@ -557,8 +579,13 @@ void VyrCurveProjector::AddImage(std::vector<VyrTraceNode> nodes) {
   }
   // From a point on an axis feet lead all round, which is no image of the curve.
   if (std::min(length, covered) < resolution_) return;
-  // Near such a point a foot may not be recognised, and its image is traced once more.
-  if (nodes.size() > 2 && IsKnown(nodes[nodes.size() / 2])) return;
+  // Near such a point a foot may not be recognised, and its image is traced once more. Another one may part from it at
+  // an end, where nodes crowd: the middle of the curve's part tells.
+  const double middle = 0.5 * (nodes.front().x[0] + nodes.back().x[0]);
+  const auto isNearer = [&](const VyrTraceNode& a, const VyrTraceNode& b) {
+    return std::abs(a.x[0] - middle) < std::abs(b.x[0] - middle);
+  };
+  if (nodes.size() > 2 && IsKnown(*std::min_element(nodes.begin() + 1, nodes.end() - 1, isNearer))) return;
   image.nodes = std::move(nodes);
   image.rises = std::ranges::is_sorted(image.nodes, {}, [](const VyrTraceNode& node) { return node.x[0]; });
   std::size_t nearest = 0;
