@@ -274,8 +274,17 @@ VyrBody* Workshop::Sheet(VyrMathPoint corner, VyrMathVector u, VyrMathVector v) 
                    axis.GetFirstDirection() * (v * first) + axis.GetSecondDirection() * (v * second));
 }
 
-double Workshop::GetVolume(VyrBody* body) {
-  return body ? std::abs(MeasureVolume(body)) : 0;
+double Workshop::GetVolume(VyrBody* body) const {
+  if (!body) return 0;
+  const auto [found, isNew] = volumes_.try_emplace(body);
+  if (isNew) found->second = std::abs(MeasureVolume(body));
+  return found->second;
+}
+
+double Workshop::GetArea(VyrBody* body) const {
+  const auto [found, isNew] = areas_.try_emplace(body);
+  if (isNew) found->second = MeasureArea(body);
+  return found->second;
 }
 
 void Workshop::Expect(const char* what, double value, double expected, double room) const {
@@ -287,7 +296,7 @@ void Workshop::Expect(const char* what, double value, double expected, double ro
 
 // Skins of neighbours count as one within the resolution, and parts are that much off where they meet.
 double Workshop::GetRoom(VyrBody* first, VyrBody* second) const {
-  return 2 * kResolution * (MeasureArea(first) + MeasureArea(second)) + 1e-9;
+  return 2 * kResolution * (GetArea(first) + GetArea(second)) + 1e-9;
 }
 
 void Workshop::Check(const char* what, VyrBody* body) const {
@@ -368,4 +377,26 @@ std::pair<VyrBody*, VyrBody*> Workshop::Part(VyrBody* body, VyrBody* sheet) {
   }
   Expect("halves", GetVolume(halves[0]) + GetVolume(halves[1]), GetVolume(body), GetRoom(body, body));
   return {halves[0], halves[1]};
+}
+
+int SearchProducts(int argc, char** argv, const std::map<std::string, void (*)(Workshop&, Dice&)>& products) {
+  constexpr int kSeconds = 300;
+  const char* const only = std::getenv("PRODUCT");
+  const auto run = [&](int seed) {
+    std::string faults;
+    for (const auto& [name, make] : products) {
+      if (only && name != only) continue;
+      Workshop shop(seed);
+      try {
+        make(shop, shop.GetDice());
+      } catch (const Workshop::Fault& fault) {
+        faults += (faults.empty() ? "" : "\n  ") +
+                  (fault.starts_with("R ") ? "R " + name + fault.substr(1) : name + " " + fault);
+      } catch (const std::exception& error) {
+        faults += "\n  " + name + " " + error.what();
+      }
+    }
+    return faults;
+  };
+  return SearchSeeds(argc, argv, run, kSeconds);
 }

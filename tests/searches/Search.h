@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <random>
@@ -70,7 +71,7 @@ public:
   // On the side to which the sheet's normal points, and on the other one.
   std::pair<VyrBody*, VyrBody*> Part(VyrBody* body, VyrBody* sheet);
 
-  static double GetVolume(VyrBody* body);
+  double GetVolume(VyrBody* body) const;
   // Throws what is wrong with the value, if anything.
   void Expect(const char* what, double value, double expected, double room) const;
 
@@ -83,9 +84,14 @@ private:
   double Size(double size);
   bool IsOff(const char* steps) const;
   double GetRoom(VyrBody* first, VyrBody* second) const;
+  double GetArea(VyrBody* body) const;
 
   VyrGeoFactory* factory_;
   Dice dice_, nudges_;
   VyrMathAxis frame_;
   int step_ = 0;
+  mutable std::map<const VyrBody*, double> volumes_, areas_;  // bodies stay as they are
 };
+
+// Makes each product once a seed and tells what is wrong with any. PRODUCT=name takes one of them only.
+int SearchProducts(int argc, char** argv, const std::map<std::string, void (*)(Workshop&, Dice&)>& products);

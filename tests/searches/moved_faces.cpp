@@ -122,7 +122,7 @@ std::string Run(int seed) {
     return std::string("R ") + error.what();
   }
   if (const std::string faults = FindFaults(move->GetResult()); !faults.empty()) return faults;
-  shop.Expect("volume", Workshop::GetVolume(move->GetResult()), Workshop::GetVolume(expected), 0.01);
+  shop.Expect("volume", shop.GetVolume(move->GetResult()), shop.GetVolume(expected), 0.01);
   return {};
 }
 

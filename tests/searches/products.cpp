@@ -1,10 +1,7 @@
 // Whole products, built as a modeller's users do, each with sizes from the dice: PRODUCT=name takes one of them only.
 #include <cmath>
-#include <cstdlib>
-#include <map>
 
 #include "Search.h"
-#include "VyrError.h"
 #include "VyrMathConstants.h"
 
 namespace {
@@ -126,6 +123,37 @@ void MakeHousing(Workshop& shop, Dice& dice) {
   shop.Part(all, shop.Sheet({x / 2, -50, -50}, kY * 200, kZ * 200));
 }
 
+// A tray with bosses and ribs, and the two halves of its mould: all three fit together to a block.
+void MakeMould(Workshop& shop, Dice& dice) {
+  const double x = dice.Between(40, 60), y = dice.Between(30, 40), z = dice.Between(12, 20),
+               wall = dice.Between(1.5, 3), rest = 10;
+  const VyrMathPoint corner(wall, wall, wall);
+  const double inX = x - 2 * wall, inY = y - 2 * wall, inZ = z - wall;
+  VyrBody* tray = shop.Cut(shop.Block({0, 0, 0}, x, y, z), shop.Block(corner, inX, inY, inZ));
+  VyrBody* die =
+      shop.Cut(shop.Block({-rest, -rest, -rest}, x + 2 * rest, y + 2 * rest, z + rest), shop.Block({0, 0, 0}, x, y, z));
+  VyrBody* core =
+      shop.Unite(shop.Block({-rest, -rest, z}, x + 2 * rest, y + 2 * rest, rest), shop.Block(corner, inX, inY, inZ));
+  const double boss = dice.Between(2, 4), high = inZ * dice.Between(0.4, 1), bore = wall + boss / 2;
+  for (const double u : {wall + boss, x / 2, x - wall - boss}) {
+    const VyrMathPoint foot(u, dice.Chance(0.5) ? wall + boss : dice.Between(wall + boss, y / 2), wall);
+    VyrBody* const pin = shop.Pin(foot, kZ, boss, high);
+    tray = shop.Unite(tray, pin), core = shop.Cut(core, pin);
+    VyrBody* const pit = shop.Pin(foot + kZ * (high - bore / 2), kZ, boss / 2, bore / 2);
+    tray = shop.Cut(tray, pit), core = shop.Unite(core, pit);
+  }
+  VyrBody* const rib = shop.Block({wall, y / 2, wall}, inX, wall, inZ / 2);
+  tray = shop.Unite(tray, rib), core = shop.Cut(core, rib);
+  const double whole = (x + 2 * rest) * (y + 2 * rest) * (z + 2 * rest);
+  shop.Expect("parts", shop.GetVolume(tray) + shop.GetVolume(die) + shop.GetVolume(core), whole, 1);
+  // The tray lies in the die, and the core closes it; or the tray hangs on the core.
+  VyrBody* const block =
+      dice.Chance(0.5) ? shop.Unite(shop.Unite(die, tray), core) : shop.Unite(die, shop.Unite(core, tray));
+  shop.Expect("block", shop.GetVolume(block), whole, 1);
+  shop.Part(core, shop.Sheet({-50, -50, wall + high}, kX * 200, kY * 200));
+  shop.Part(shop.Unite(die, core), shop.Sheet({x / 2, -50, -50}, kY * 200, kZ * 200));
+}
+
 // Pipes of one size that meet, bored through, with flanges.
 void MakeJunction(Workshop& shop, Dice& dice) {
   const double out = dice.Between(6, 9), in = out - dice.Between(1, 2), flange = out + dice.Between(2, 5);
@@ -206,31 +234,19 @@ void MakePuzzle(Workshop& shop, Dice& dice) {
   shop.Expect("whole", shop.GetVolume(whole), volume, 2);
 }
 
-const std::map<std::string, void (*)(Workshop&, Dice&)> kProducts = {
-    {"stairs", MakeStairs},   {"crank", MakeCrank},     {"nut", MakeNut},           {"brick", MakeBrick},
-    {"bearing", MakeBearing}, {"housing", MakeHousing}, {"junction", MakeJunction}, {"shaft", MakeShaft},
-    {"wheel", MakeWheel},     {"puzzle", MakePuzzle}};
 }  // namespace
 
 int main(int argc, char** argv) {
-  const char* const only = std::getenv("PRODUCT");
-  return SearchSeeds(
-      argc, argv,
-      [&](int seed) -> std::string {
-        std::string faults;
-        for (const auto& [name, make] : kProducts) {
-          if (only && name != only) continue;
-          Workshop shop(seed);
-          try {
-            make(shop, shop.GetDice());
-          } catch (const Workshop::Fault& fault) {
-            faults += (faults.empty() ? "" : "\n  ") +
-                      (fault.starts_with("R ") ? "R " + name + fault.substr(1) : name + " " + fault);
-          } catch (const std::exception& error) {
-            faults += "\n  " + name + " " + error.what();
-          }
-        }
-        return faults;
-      },
-      300);
+  return SearchProducts(argc, argv,
+                        {{"stairs", MakeStairs},
+                         {"crank", MakeCrank},
+                         {"nut", MakeNut},
+                         {"brick", MakeBrick},
+                         {"bearing", MakeBearing},
+                         {"housing", MakeHousing},
+                         {"mould", MakeMould},
+                         {"junction", MakeJunction},
+                         {"shaft", MakeShaft},
+                         {"wheel", MakeWheel},
+                         {"puzzle", MakePuzzle}});
 }
