@@ -212,8 +212,13 @@ void VyrGeodesicContinuation::Enter() {
   }
   const double reach = face->GetTolerance().GetResolution();
   if (missed < reach) Shift(onward * missed), consumedLength += missed;
-  parameter = VyrSurParam(std::clamp(parameter.GetU(), low[0], high[0]), std::clamp(parameter.GetV(), low[1], high[1]),
-                          face->GetSurface());
+  const VyrSurParam inside(std::clamp(parameter.GetU(), low[0], high[0]), std::clamp(parameter.GetV(), low[1], high[1]),
+                           face->GetSurface());
+  // What is left of the way there leads aside, over a gap, and a little ahead.
+  VyrMathVector du, dv;
+  face->GetSurface()->EvalFirstDerivatives(inside, du, dv);
+  consumedLength += (du * (inside.GetU() - parameter.GetU()) + dv * (inside.GetV() - parameter.GetV())) * onward;
+  parameter = inside;
 }
 
 VyrSurParam MoveIntoTurn(const VyrFace& face, const VyrSurParam& place) {

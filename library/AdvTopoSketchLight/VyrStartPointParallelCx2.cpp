@@ -169,6 +169,19 @@ bool FindFacesBelow(VyrTopDistanceTool& tool, VyrEdgeCurve* guide, const VyrCrvP
   return true;
 }
 
+// Square to its border there; no way where that has no direction.
+VyrMathVector FindWayOut(const VyrFace& face, const VyrEdge& border, const VyrCrvParam& at) {
+  const VyrPCurve* const side = border.GetPCurve(&face);
+  VyrMathVector along, normal;
+  if (!side || !border.GetTangent(at, along) ||
+      !face.EvalNormal(side->EvalSurParam(border.GetCurve()->ConvertParam(at, side)), normal)) {
+    return {};
+  }
+  VyrMathVector out = (along ^ normal) * border.GetSideInFace(&face);
+  out.Normalize();
+  return out;
+}
+
 // Of the two sides of a seam the one ahead.
 void TakeSideAhead(const VyrEdgeCurve& guide, const VyrCrvParam& at, const VyrSurface* surface,
                    const VyrMathVector& direction, VyrSurParam& place) {
@@ -227,12 +240,12 @@ double VyrStartPointParallelCx2::TakeFaceAhead(const VyrMathVector& along, doubl
     if (!shore) continue;
     const VyrCrvParam foot = VyrFindFootOn(*edge, from);
     const VyrMathPoint own = border->EvalPoint(curve->ConvertParam(foot, border));
-    VyrMathVector across = shore->EvalPoint(curve->ConvertParam(foot, shore)) - own;
-    across = across - normal * (across * normal);
-    if ((from - own) * across <= 0 || way * across <= 0) continue;
+    // Faces may have slipped along the gap, and those that overlap leave none.
+    const VyrMathVector out = FindWayOut(*face, *edge, foot);
+    const double width = (shore->EvalPoint(curve->ConvertParam(foot, shore)) - own) * out, beyond = (from - own) * out;
+    if (width <= 0 || beyond <= 0 || way * out <= 0) continue;
     face = next;
-    const double left = (own + across - from) * across / (way * across);
-    const double length = left > 0 && left < distance ? left : 0;
+    const double left = (width - beyond) / (way * out), length = left > 0 && left < distance ? left : 0;
     if (next->GetSurface()->GetParam(from + way * length, place)) return length;
     place = shore->EvalSurParam(curve->ConvertParam(foot, shore));
     return 0;

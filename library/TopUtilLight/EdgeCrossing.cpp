@@ -225,11 +225,25 @@ public:
     const VyrPCurve* chosen = SelectPCurve(behind->GetSurface(), *vector, *point.Get());
     VyrCrvParam own;
     if (!chosen || !point.Get()->GetCrvParamOn(chosen, own)) return false;
-    if (std::abs(distance) < tolerance_) place = chosen->EvalSurParam(own);
+    if (std::abs(distance) >= tolerance_) return true;
+    if (direction) distance += StepBeside(*chosen, *direction, own);
+    place = chosen->EvalSurParam(own);
     return true;
   }
 
 private:
+  // Faces that end beside each other may have slipped along their border. A line goes on from the place beside, not
+  // from the one with the same parameter. Where the face begins only ahead of that, answers the way there.
+  double StepBeside(const VyrPCurve& side, const VyrMathVector& direction, VyrCrvParam& at) const {
+    const VyrMathVector along = side.EvalFirstDerivative(at);
+    const double speed = along.SquareNorm();
+    if (speed == 0) return 0;
+    const VyrCrvLimits limits = curve_->ConvertLimits(edge_->GetLimits(), &side);
+    const double beside = at.GetParam() + (on_->EvalPoint(at_) - side.EvalPoint(at)) * along / speed;
+    at.SetParam(std::clamp(beside, limits.GetLow().GetParam(), limits.GetHigh().GetParam()));
+    return (at.GetParam() - beside) * (along * direction) / direction.Norm();
+  }
+
   // Of the edge's p-curves on a surface the one from which the vector runs into the surface's domain.
   VyrPCurve* SelectPCurve(VyrSurface* surface, const VyrMathVector& vector, const VyrPointOnEdgeCurve& point) const {
     VyrCrvParam start, end, middle;

@@ -145,6 +145,48 @@ TEST_F(GeodesicParallel, CrossesTheGapOfADomeAtAFlatAngle) {
   }
 }
 
+// Lines that start where both panels end come over the joint at its very corner. A bend there would be a corner for the
+// next parallel.
+TEST_F(GeodesicParallel, RunsStraightBesideTheJointOfPanelsThatHaveSlippedAlongIt) {
+  constexpr double kLength = 900, kWidth = 720, kJoint = 438;
+  for (const double slip : {0.0007, 0.002}) {
+    VyrListPtrVyrBody sheets{
+        Keep(MakePartOfDome(*factory_, kLength, kWidth, {0, 0, 0}, {kLength + slip, kJoint, 0})),
+        Keep(MakePartOfDome(*factory_, kLength, kWidth, {slip, kJoint + 0.0005, 0}, {kLength, kWidth, 0}))};
+    VyrBody* const shell = Join(sheets, 0.1);
+    const VyrBody* const inset = Offset(GetBorder(shell), shell, 15, 1);
+    ASSERT_TRUE(inset);
+    for (const VyrEdge* const edge : CellsOf<VyrEdge>(inset)) {
+      VyrCrvParam start, end;
+      VyrMathVector before, behind;
+      edge->GetEndParams(start, end);
+      edge->GetTangent(start, before);
+      edge->GetTangent(end, behind);
+      if (edge->GetLength() > 1) continue;
+      EXPECT_LT(before.GetAngleTo(behind), 0.01) << slip;
+    }
+  }
+}
+
+// Lines beside the joint stay on their own panel, where the next one reaches over it.
+TEST_F(GeodesicParallel, OfTheBorderOfPanelsThatOverlap) {
+  constexpr double kLength = 1292.664, kWidth = 1175.128, kInset = 5.236;
+  VyrListPtrVyrBody sheets;
+  for (const auto& [from, to] :
+       std::vector<std::pair<VyrMathPoint, VyrMathPoint>>{{{0.004, 0.001, 0}, {825.367, 566.351, 0}},
+                                                          {{-0.001, 566.358, 0}, {825.377, 1175.129, 0}},
+                                                          {{825.379, 0, 0}, {1292.664, 566.35, 0}},
+                                                          {{825.375, 566.348, 0}, {1292.667, 1175.126, 0}}}) {
+    sheets.Append(Keep(MakePartOfDome(*factory_, kLength, kWidth, from, to)));
+  }
+  VyrBody* const shell = Join(sheets, 0.06);
+  VyrBody* const border = GetBorder(shell);
+  const VyrBody* const inset = Offset(border, shell, kInset, 1);
+  ASSERT_TRUE(inset);
+  EXPECT_TRUE(inset->GetDomain(1)->IsClosed());
+  EXPECT_NEAR(MeasureLength(inset), MeasureLength(border) - 8 * kInset, 0.05);
+}
+
 // Nearly half of the parallel lies in the gap, where it has no edge: one piece follows the other.
 TEST_F(GeodesicParallel, CrossesAGapAtAFlatAngle) {
   const double radius = 2.8, half = 1.06, gap = 0.0057, length = 1.67;
