@@ -52,7 +52,7 @@ VyrCrvParam VyrGetNodeParam(const VyrEdgeCurve& curve, VyrSurface* s1, VyrSurfac
 // Removes an edge curve that nobody keeps, with its p-curves; its surfaces stay.
 void VyrRemoveScratch(VyrGeoFactory* factory, VyrEdgeCurve* curve);
 
-// A new edge curve along a branch, with one p-curve on each surface. Null when the branch has no
-// length.
+// A new edge curve along a branch, with one p-curve on each surface. Of these a line or a circle leads, else the one on
+// the first. Null when the branch has no length.
 VyrEdgeCurve* VyrMakeEdgeCurve(VyrGeoFactory* factory, VyrSurface* s1, VyrSurface* s2,
                                const std::vector<VyrTraceNode>& nodes);

@@ -9,6 +9,7 @@
 #include "VyrLine.h"
 #include "VyrPlane.h"
 #include "VyrRemoveLocated.h"
+#include "VyrSphere.h"
 #include "VyrTopParallelCx2.h"
 
 TEST_F(Parallel, OfSmoothWires) {
@@ -122,6 +123,30 @@ TEST_F(Parallel, BesideThePoleOfASphere) {
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_NEAR(MeasureLength(result), 31 * std::sin(1 + 2 * std::asin(0.1)), 1e-3);
+  }
+}
+
+// The section passes both poles by a hair. Bent as its curve on the ball is there, it had no parallel.
+TEST_F(Parallel, OfASectionBesideThePolesOfABall) {
+  const struct {
+    double radius;
+    int along;
+    double turn, aside, distance;
+  } cases[] = {{94.9052, 2, 0.403724, 0.00110077, 117.131}, {30, 3, 2.33112, 0.00282943, 25.0063}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.radius);
+    PatchBody parts(*factory_);
+    parts.AddPatches(factory_->CreateSphere({}, one.radius, 0, Vyr2PI, -VyrPI / 2, VyrPI / 2), 1, one.along);
+    VyrBody* const ball = Keep(parts.MakeShell());
+    const VyrMathVector out(std::cos(one.turn), std::sin(one.turn), 0), pole(0, 0, 1),
+        way = pole ^ out, up = pole + out * (one.aside / one.radius);
+    VyrBody* const sheet = Keep(
+        MakeSheet(*factory_, VyrMathO - (way + up) * (2 * one.radius), way * (4 * one.radius), up * (4 * one.radius)));
+    VyrBody* const result = Offset(Intersect(ball, sheet), ball, one.distance, 1);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    const double angle = 2 * std::asin(one.distance / 2 / one.radius);
+    EXPECT_NEAR(MeasureLength(result), Vyr2PI * one.radius * std::cos(angle), 1e-2);
   }
 }
 

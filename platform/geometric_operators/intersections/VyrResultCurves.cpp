@@ -196,6 +196,12 @@ void GetTracks(const VyrSurface* s1, const VyrSurface* s2, const std::vector<Vyr
   if (track2.kind == VyrTrack::Spline && track1.kind != VyrTrack::Spline) VyrTakeParameters(track2, track1);
 }
 
+// An exact line or circle tells how the edge runs. A spline beside a pole strays only by little, but bends far more
+// than the edge.
+bool IsLedBySecond(const VyrTrack& track1, const VyrTrack& track2) {
+  return track1.kind == VyrTrack::Spline && track2.kind != VyrTrack::Spline;
+}
+
 }  // namespace
 
 void VyrAddNodes(std::vector<VyrTraceNode>& nodes, const std::vector<const VyrSurface*>& surfaces, int first,
@@ -266,6 +272,10 @@ VyrEdgeCurve* VyrMakeEdgeCurve(VyrGeoFactory* factory, VyrSurface* s1, VyrSurfac
                                const std::vector<VyrTraceNode>& nodes) {
   VyrTrack track1, track2;
   GetTracks(s1, s2, nodes, track1, track2);
+  if (IsLedBySecond(track1, track2)) {
+    std::swap(s1, s2);
+    std::swap(track1, track2);
+  }
   VyrPCurve* const p1 = VyrMakePCurve(factory, s1, track1);
   VyrPCurve* const p2 = p1 ? VyrMakePCurve(factory, s2, track2) : nullptr;
   if (!p2) {
@@ -292,8 +302,9 @@ VyrCrvParam VyrGetNodeParam(const VyrEdgeCurve& curve, VyrSurface* s1, VyrSurfac
                             const std::vector<VyrTraceNode>& nodes, std::size_t node) {
   VyrTrack track1, track2;
   GetTracks(s1, s2, nodes, track1, track2);
+  const VyrTrack& leading = IsLedBySecond(track1, track2) ? track2 : track1;
   const VyrCurve* const reference = curve.GetReferenceCurve();
-  return {ToCurve(reference, track1, track1.places[node].t), reference};
+  return {ToCurve(reference, leading, leading.places[node].t), reference};
 }
 
 void VyrRemoveScratch(VyrGeoFactory* factory, VyrEdgeCurve* curve) {
