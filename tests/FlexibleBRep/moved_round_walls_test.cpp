@@ -186,7 +186,7 @@ TEST_F(FlexiblePlusTest, MovesTheFlatOfARoundBar) {
 }
 
 // A pin stands out of the wall that moves, so that the arcs on it grow past the place where their circle begins. The
-// floor of a pocket is left in pieces by the two cuts that made it.
+// floor of a pocket is left in pieces by the two cuts that made it, along lines or along arcs.
 TEST_F(FlexiblePlusTest, MovesWallsOfFeaturesThatRunIntoEachOther) {
   const auto trim = [&](VyrBody* first, VyrBody* second, VyrHybSelectionMode sides) {
     const std::unique_ptr<VyrHybTrim> cut(
@@ -219,6 +219,14 @@ TEST_F(FlexiblePlusTest, MovesWallsOfFeaturesThatRunIntoEachOther) {
        {{60, 15, 15}, {61, 10, 15}, {65, 20, 15}, {70, 18, 15}},
        {0, way, 0},
        -10 * 7.5 * way},
+      {trim(trim(Keep(makeBlock({0, 0, 0}, 100, 60, 20)),
+                 MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({75, 40, 10}, {0, 0, 1}), radius, 30)),
+                 NEGATIVE_POSITIVE_SIDE),
+            makeBlock({70, 40 + inside, 10}, 20, 10, 30), NEGATIVE_POSITIVE_SIDE),
+       {{75 + radius * std::sqrt(0.5), 40 - radius * std::sqrt(0.5), 15},
+        {75 - radius * std::sqrt(0.5), 40 - radius * std::sqrt(0.5), 15}},
+       {0, -way, 0},
+       -10 * (getSegment(inside) - getSegment(inside + way))},
   };
   for (const auto& [part, walls, shift, more] : cases) {
     part->Completed(1);

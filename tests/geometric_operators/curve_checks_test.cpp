@@ -224,6 +224,23 @@ TEST_F(CurveChecks, SimilarChainsKeepTheirShape) {
   for (VyrCrvLimits* range : limits) delete range;
 }
 
+TEST_F(CurveChecks, SimilarArcsRunTheSameWay) {
+  for (const int way : {1, -1}) {
+    VyrPCurve* const arc = Keep(factory_->CreatePCircle(plane_, {0, 0, plane_}, 5, 0, way * VyrPIBY2));
+    VyrIPGMFrFSimilarCurve* const deformation = VyrPGMCreateFrFSimilarCurve({arc}, {nullptr}, {1});
+    deformation->SetTargetEnds({10, 0, plane_}, {0, 10.0 * way, plane_});
+    VyrListPtr<VyrPCurve> curves;
+    VyrListPtr<VyrCrvLimits> limits;
+    deformation->GetResult(curves, limits);
+    deformation->Release();
+    const std::unique_ptr<VyrCrvLimits> range(limits[1]);
+    VyrCrvParam middle;
+    middle.SetParam(0.5, *range);
+    const double half = 10 * std::sqrt(0.5);
+    EXPECT_LT(Keep(curves[1])->EvalSurParam(middle).DistanceTo({half, way * half, plane_}), 1e-12);
+  }
+}
+
 // The new end lies on the other side of the seam: the line goes on to it, not all the way round.
 TEST_F(CurveChecks, SimilarChainsGoOnOverASeam) {
   VyrSurface* const wall = Keep(factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, 0, 10));

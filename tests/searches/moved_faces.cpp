@@ -1,23 +1,28 @@
 // Parts with bores, pockets, slots and bosses, of which one feature or an outer wall is moved. What comes out must be
-// the same part as when it is built with the new dimension.
+// the same part as when it is built with the new dimension. Moves that leave a face with other neighbours are left out.
 #include <algorithm>
 #include <cmath>
 
+#include "BodyMeasures.h"
 #include "Cutting.h"
 #include "Search.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrCreateFlexibleOperators.h"
+#include "VyrEdge.h"
 #include "VyrError.h"
 #include "VyrFace.h"
 #include "VyrMathTransformation.h"
 #include "VyrTopData.h"
 #include "VyrTopFlexiblePlus.h"
+#include "VyrTopTools.h"
 #include "VyrVertex.h"
 
 namespace {
 
 constexpr double kHeight = 20;
+// A move by which walls part that the resolution leaves one.
+constexpr double kHair = 0.002;
 
 // A block or a pin that is cut out of the plate or put on it.
 struct Feature {
@@ -25,12 +30,17 @@ struct Feature {
   double x, y, a, b;  // middle and half sizes, or radius
   double low, high;   // its heights
 
-  bool IsOnWall(const VyrMathPoint& point) const {
-    const double u = std::abs(point.GetX() - x), v = std::abs(point.GetY() - y);
-    const bool isInHeight = point.GetZ() > low - 1e-6 && point.GetZ() < high + 1e-6;
-    if (isRound) return isInHeight && std::abs(std::hypot(u, v) - a) < 1e-6;
-    return isInHeight && u < a + 1e-6 && v < b + 1e-6 && (std::abs(u - a) < 1e-6 || std::abs(v - b) < 1e-6);
+  // Bits of the sides on which a point lies: its two ends, then the walls.
+  int GetSides(const VyrMathPoint& point, double room = 1e-6) const {
+    const double u = point.GetX() - x, v = point.GetY() - y, z = point.GetZ();
+    const double beyond = isRound ? std::hypot(u, v) - a : std::max(std::abs(u) - a, std::abs(v) - b);
+    if (beyond > room || z < low - room || z > high + room) return 0;
+    const auto isAt = [room](double value, double place) { return std::abs(value - place) < room; };
+    const int ends = isAt(z, low) + 2 * isAt(z, high);
+    if (isRound) return ends + 4 * isAt(beyond, 0);
+    return ends + 4 * isAt(u, -a) + 8 * isAt(u, a) + 16 * isAt(v, -b) + 32 * isAt(v, b);
   }
+  bool IsOnWall(const VyrMathPoint& point) const { return GetSides(point) > 3; }
 };
 
 struct Part {
@@ -46,6 +56,8 @@ struct Part {
     }
     return body;
   }
+
+  Feature GetBlock() const { return {false, true, length / 2, width / 2, length / 2, width / 2, 0, kHeight}; }
 };
 
 Part MakePart(Dice& dice) {
@@ -85,6 +97,36 @@ VyrListPtrVyrFace FindWalls(VyrBody* body, const Part& part, const Feature& feat
   return walls;
 }
 
+// On which sides of the block and of each feature the corners of the body lie.
+std::vector<std::vector<int>> FindCorners(const Part& part, VyrBody* body) {
+  std::vector<std::vector<int>> corners;
+  for (const VyrVertex* const vertex : VyrCellsOf<VyrVertex>(body)) {
+    const VyrMathPoint place = vertex->GetMathPoint();
+    std::vector<int>& sides = corners.emplace_back(1, part.GetBlock().GetSides(place, kHair));
+    for (const Feature& f : part.features) sides.push_back(f.GetSides(place, kHair));
+  }
+  std::ranges::sort(corners);
+  return corners;
+}
+
+// Not where a face would part from one that it runs smoothly into, nor for faces of several shells.
+bool CanMove(VyrBody* body, const VyrListPtrVyrFace& faces) {
+  VyrTopData data;
+  VyrShell* const shell = VyrTopTools::GetShell(body, faces[1]);
+  for (VyrFace* const face : faces) {
+    if (VyrTopTools::GetShell(body, face) != shell) return false;
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) {
+      VyrListPtrVyrCell beside;
+      edge->GetBoundedCells(body, beside);
+      for (VyrCell* const other : beside) {
+        auto* const neighbour = static_cast<VyrFace*>(other);
+        if (!faces.Locate(neighbour) && edge->GetSharpness(&data, face, neighbour, shell).sharpness == 2) return false;
+      }
+    }
+  }
+  return true;
+}
+
 std::string Run(int seed) {
   Workshop shop(seed);
   Dice dice(seed + 77);
@@ -93,7 +135,7 @@ std::string Run(int seed) {
   Part changed = part;
   VyrListPtrVyrFace faces;
   const int which = dice.Below(static_cast<int>(part.features.size()) + 1);
-  const double far = dice.Chance(0.3) ? 0.002 : dice.Chance(0.5) ? 0.3 : 1.7;
+  const double far = dice.Chance(0.3) ? kHair : dice.Chance(0.5) ? 0.3 : 1.7;
   const double angle = dice.Chance(0.5) ? 0 : dice.Between(0, 6.28);
   VyrMathVector way(far, 0, 0);
   if (which == static_cast<int>(part.features.size())) {
@@ -107,11 +149,12 @@ std::string Run(int seed) {
     changed.features[which].y += way.GetY();
     faces = FindWalls(body, part, part.features[which]);
   }
-  if (!faces.Size()) return {};
+  if (!faces.Size() || !CanMove(body, faces)) return {};
   VyrBody* const expected = changed.Build(shop);
-  for (const int dimension : {0, 1, 2}) {
-    if (expected->GetNbCells(dimension) != body->GetNbCells(dimension)) return {};  // walls need not follow then
+  for (const int dimension : {1, 2}) {
+    if (expected->GetNbCells(dimension) != body->GetNbCells(dimension)) return {};
   }
+  if (FindCorners(changed, expected) != FindCorners(part, body)) return {};
   VyrTopData data;
   body->Completed(1);
   const std::unique_ptr<VyrTopFlexiblePlus> move(VyrCreateFlexiblePlusOperator(shop.GetFactory(), &data, body));
@@ -122,7 +165,9 @@ std::string Run(int seed) {
     return std::string("R ") + error.what();
   }
   if (const std::string faults = FindFaults(move->GetResult()); !faults.empty()) return faults;
-  shop.Expect("volume", shop.GetVolume(move->GetResult()), shop.GetVolume(expected), 0.01);
+  double room = 0.01;
+  for (const VyrFace* const face : faces) room += far > kHair ? 0 : far * MeasureArea(face);
+  shop.Expect("volume", shop.GetVolume(move->GetResult()), shop.GetVolume(expected), room);
   return {};
 }
 

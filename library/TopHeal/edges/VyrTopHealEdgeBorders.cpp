@@ -181,6 +181,7 @@ bool VyrTopHealEdge::HealByPLines(bool startSmooth, bool endSmooth) {
     HealSharp();
     return true;
   }
+  if (!GetEdge()->IsStraight()) return FollowFormerCurves();
   if (sides_[0].surface == sides_[1].surface) return TakeHealedPCurve(MakeGuideLine(1), 1);
   VyrPLine *const first = MakeGuideLine(1), *const second = MakeGuideLine(2);
   if (!first || !second) return false;
@@ -216,11 +217,21 @@ bool VyrTopHealEdge::HealFreeBorderByPLine() {
 // Faces that no longer meet all the way have no curve in common. Their edge keeps its gap, but its ends go with those
 // of its neighbours: else it would hold them where they were, and they theirs.
 void VyrTopHealEdge::FollowFormerCurvesOrFreeze() {
-  if (IsNonManifold() || !TieSimilarCurves()) return VyrGetHealContainer(this)->Change(this, VyrTopHealFrozen);
+  if (!FollowFormerCurves()) VyrGetHealContainer(this)->Change(this, VyrTopHealFrozen);
+}
+
+bool VyrTopHealEdge::FollowFormerCurves() {
+  if (IsNonManifold()) return false;
+  VyrCrvParam former[2];
+  if (VyrPCurve* const own = GetPCurveAtSide(1, nullptr, &former[0], &former[1]); own == GetPCurveAtSide(2)) {
+    const short orientation = former[0] < former[1] ? 1 : -1;
+    return TakeHealedPCurve(MakeSimilar(own, 0, former), orientation);
+  }
+  if (!TieSimilarCurves()) return false;
   for (const int end : {0, 1}) healed_.params[end] = healed_.curve->ConvertParam(healed_.params[end], healed_.curve);
   SetHealedOrientation(healed_.params[0] < healed_.params[1] ? 1 : -1);
-  healed_.isDone = healed_.isSharp = true;
   trials_.nbFailed = 0;
+  return healed_.isDone = healed_.isSharp = true;
 }
 
 // False when the curves would lie farther apart than before.

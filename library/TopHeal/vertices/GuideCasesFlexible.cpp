@@ -209,9 +209,7 @@ bool GuideCases::MoveCornerOfCutPlanes() {
     if (!vertex_.GetGuidePoint(cut, guide)) continue;
     cut->Extrapolate(&vertex_, 2);
     cut->ComputeDistanceAtEnd(guide, nearest);
-    if (nearest.DistanceTo(guide) <= run_.resolution / 10) continue;
-    if (!cut->GetEdge()->IsStraight()) vertex_.ThrowBadTopology();
-    cut->SetRedrawn();
+    if (nearest.DistanceTo(guide) > run_.resolution / 10) cut->SetRedrawn();
   }
   return true;
 }

@@ -62,11 +62,13 @@ VyrPCurve* MakeImage(VyrGeoFactory& factory, const VyrPCurve& curve, const VyrMa
     const VyrMathPoint2D centre = map * VyrMathPoint2D(circle.GetCentre().GetU(), circle.GetCentre().GetV());
     VyrPCrvEvalLocal start;
     const double low = curve.GetLimits().GetLow().GetParam(), high = curve.GetLimits().GetHigh().GetParam();
-    curve.EvalUVAt(low, 0, start);
+    curve.EvalUVAt(low, 1, start);
     const VyrMathVector2D arm = map * start.uv - centre;
+    const VyrMathVector2D before = start.uv - VyrMathPoint2D(circle.GetCentre().GetU(), circle.GetCentre().GetV());
+    const double turn = ((before ^ start.d1) > 0 ? 1 : -1) * (high - low) / circle.GetRadius();
     const double angle = std::atan2(arm.GetY(), arm.GetX());
     return factory.CreatePCircle(static_cast<VyrPlane*>(surface), {centre.GetX(), centre.GetY(), surface}, arm.Norm(),
-                                 angle, angle + (high - low) / circle.GetRadius());
+                                 angle, angle + turn);
   }
   const VyrPNurbsCurve& spline = static_cast<const VyrPNurbsCurve&>(curve);
   VyrRawColldouble knots, weights;
