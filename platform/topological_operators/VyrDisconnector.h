@@ -54,6 +54,7 @@ private:
   VyrVertex* GetPresent(VyrVertex* vertex) const;
   void UniteEdges(const VyrNarrowRegions& narrow);
   // Gives them their own ways in the faces of the edge whose place several take.
+  void LayStraightBeside(const VyrEdge& old, VyrListPtrVyrEdge& edges);
   VyrListPtrVyrFace FindPinchedFaces() const;
   // Edges that have taken the place of two sides of a face: it has no width there.
   std::vector<std::pair<VyrFace*, VyrListPtrVyrEdge>> FindFolds() const;

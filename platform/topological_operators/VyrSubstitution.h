@@ -23,6 +23,9 @@ public:
 
   // The face itself, or the changeable copy that has taken its place.
   VyrFace* GetPresent(VyrFace* face) const;
+  VyrEdge* GetPresent(VyrEdge* edge) const;
+  // That copy, made now for what is frozen.
+  VyrEdge* Open(VyrEdge* edge);
 
   // New edges on the curve of an edge, joined at the vertices, in the place of it. The points lie on the curve, in the
   // order in which the edge runs. Without any stop the edge stays.
@@ -37,7 +40,6 @@ public:
 private:
   bool IsInScope(const VyrTopology* object) const;
   VyrFace* Open(VyrFace* face);
-  VyrEdge* Open(VyrEdge* edge);
   void ReplaceInDomain(VyrDomain* domain, VyrCell* old, const VyrListPtrVyrCell& by, const VyrRawCollint& senses);
   void Finish(VyrCell* old, const VyrListPtrVyrCell& by);
 
@@ -45,6 +47,7 @@ private:
   VyrKroJournalList* journal_;
   VyrTopology* only_;
   std::unordered_map<const VyrFace*, VyrFace*> copies_;
+  std::unordered_map<const VyrEdge*, VyrEdge*> edgeCopies_;
 };
 
 // A new edge like another one, between other ends on the same curve. Null points: the ends of the other one.

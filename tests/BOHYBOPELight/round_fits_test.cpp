@@ -46,3 +46,46 @@ TEST_F(RoundFits, PutABallBackIntoItsCup) {
     EXPECT_NEAR(MeasureVolume(Trim(cup, ball, 1, 1)), 16000 + cap, 1) << radius;
   }
 }
+
+// The dowel leaves room in its bores that is thinner than the resolution on one side and thicker on the other one.
+TEST_F(RoundFits, CutThroughADowelBetweenItsHalves) {
+  const struct {
+    const char* name;
+    double depth, overlap;
+    VyrMathVector lowBore, highBore, dowel;
+    VyrMathPoint corner;
+    VyrMathVector along;
+  } cases[] = {{"where the room is closed by two rims in one place",
+                4,
+                0,
+                {0, 0.000987, -0.003},
+                {-0.001663, 0.001, 0.003},
+                {0, -0.004929, 0.002},
+                {-60, -0.6, -60},
+                kX},
+               {"where two edges beside it become one with an edge of the dowel",
+                6,
+                0.004473,
+                {0.003, 0, -0.002},
+                {0, 0.001, 0},
+                {-0.003, 0.001, 0},
+                {0.005, -60, -60},
+                kY}};
+  constexpr double kRadius = 4;
+  const auto makeHalf = [&](double level, double height, const VyrMathPoint& foot, double deep) {
+    VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-20, -20, level}, 40, 40, height)));
+    return Trim(block, Keep(Cylinder(AxisAt(foot, kY, -kX), kRadius, deep)(*factory_)), 1, -1);
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* const low = makeHalf(-10, 10 + it.overlap, VyrMathPoint(0, 0, -it.depth) + it.lowBore, it.depth + 5);
+    VyrBody* const high = makeHalf(0, 10, VyrMathPoint(0, 0, -5) + it.highBore, it.depth + 5);
+    VyrBody* const dowel =
+        Keep(Cylinder(AxisAt(VyrMathPoint(0, 0, -it.depth) + it.dowel, kY, -kX), kRadius, 2 * it.depth)(*factory_));
+    VyrBody* const whole = Trim(Trim(low, high, 1, 1), dowel, 1, 1);
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, it.corner, it.along * 120, kZ * 120));
+    EXPECT_NEAR(
+        std::abs(MeasureVolume(Trim(whole, sheet, -1, -1))) + std::abs(MeasureVolume(Trim(whole, sheet, 1, -1))), 32000,
+        1);
+  }
+}

@@ -197,7 +197,12 @@ std::optional<VyrContactSide> VyrNodeLayer::FindSideBetween(const std::vector<Pi
   }
   VyrListPtrVyrCell supports;  // of an operand that stands on itself there
   known->GetLyingOnCells(nullptr, supports);
-  const auto liesIn = [&](VyrCell* one) { return one == known || known->IsBounding(one) || supports.Locate(one); };
+  const std::vector<VyrContactSide>& passes = nodes_[node].passes;
+  const auto liesIn = [&](VyrCell* one) {
+    const auto isOn = [one](const VyrCell* cell) { return cell == one || (cell && cell->IsBounding(one)); };
+    return isOn(known) || supports.Locate(one) ||
+           std::ranges::any_of(passes, isOn, [](const VyrContactSide& pass) { return pass.GetCell(); });
+  };
   if (std::ranges::all_of(cells, liesIn)) return std::nullopt;
   double reach = nodes_.GetReach(node);
   for (const VyrCell* const cell : cells) {

@@ -252,17 +252,29 @@ void VyrDisconnector::ReplaceStretches() {
 
 // ---- Faces
 
+void VyrDisconnector::LayStraightBeside(const VyrEdge& old, VyrListPtrVyrEdge& edges) {
+  VyrListPtrVyrCell faces;
+  old.GetBoundedCells(scope_, faces);
+  for (VyrEdge*& edge : edges) {
+    const auto liesOn = [&](const VyrCell* face) {
+      return edge->GetCurve()->GetPCurve(static_cast<const VyrFace*>(face)->GetSurface()) != nullptr;
+    };
+    // What is frozen takes no image.
+    if (!std::ranges::all_of(faces, liesOn)) edge = borders_.Open(edge);
+  }
+  VyrLayStraight(edges, faces);
+}
+
 void VyrDisconnector::UniteEdges(const VyrNarrowRegions& narrow) {
-  for (const auto& [old, by] : narrow.GetExchanges()) {
+  for (const auto& [replaced, by] : narrow.GetExchanges()) {
+    VyrEdge* const old = borders_.GetPresent(replaced);
+    VyrEdgeChain chain = by;
+    for (VyrEdge*& edge : chain.edges) edge = borders_.GetPresent(edge);
     // Of edges no longer than places that may be one, none runs beside the other.
     const double reach = VyrContactNodes::kReach * old->GetTolerance().GetResolution();
-    if (by.edges.Size() > 1 || old->GetLength() < reach) {
-      VyrListPtrVyrCell faces;
-      old->GetBoundedCells(scope_, faces);
-      VyrLayStraight(by.edges, faces);
-    }
+    if (chain.edges.Size() > 1 || old->GetLength() < reach) LayStraightBeside(*old, chain.edges);
     newEdges_.Remove(old);
-    borders_.ReplaceEdge(old, by);
+    borders_.ReplaceEdge(old, chain);
   }
   // Of a tip without width nothing is left.
   for (VyrEdge* const edge : narrow.GetLeftOver()) {

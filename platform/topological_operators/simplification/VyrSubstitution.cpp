@@ -168,6 +168,11 @@ VyrFace* VyrSubstitution::GetPresent(VyrFace* face) const {
   return copy == copies_.end() ? face : copy->second;
 }
 
+VyrEdge* VyrSubstitution::GetPresent(VyrEdge* edge) const {
+  const auto copy = edgeCopies_.find(edge);
+  return copy == edgeCopies_.end() ? edge : copy->second;
+}
+
 VyrEdge* VyrSubstitution::Open(VyrEdge* edge) {
   if (!edge->IsFrozen()) return edge;
   VyrEdge* const copy =
@@ -176,6 +181,7 @@ VyrEdge* VyrSubstitution::Open(VyrEdge* edge) {
   chain.edges.Append(copy);
   chain.senses.Append(1);
   ReplaceEdge(edge, chain);
+  edgeCopies_[edge] = copy;
   return copy;
 }
 
