@@ -130,9 +130,13 @@ public:
         found.push_back(GoOn(*pass));
       }
     }
-    for (const VyrUnfoldedWay& way : VyrUnfoldAround(vertex_, shell_, arriving_, &data)) {
-      found.push_back(isOpen ? GoOn(way) : GoOnBeside(shell_, arriving_, way));
+    if (isOpen) {
+      for (const VyrUnfoldedWay& way : VyrUnfoldAround(vertex_, shell_, arriving_, &data)) found.push_back(GoOn(way));
+      return found;
     }
+    std::ranges::copy(
+        TopoGeodesicTurnCorner(configuration_, shell_, vertex_, arriving_.face, arriving_.place, arriving_.direction),
+        std::back_inserter(found));
     return found;
   }
 
@@ -242,6 +246,22 @@ VyrMathVector GoOverFold(const VyrMathVector& direction, const VyrMathVector& fr
   if (flat.Norm() < 1e-6 * direction.Norm() || cosine < -1 + 1e-12) return direction;
   const VyrMathVector axis = from ^ to, turn = axis ^ flat;
   return flat + turn + (axis ^ turn) / (1 + cosine);
+}
+
+Continuations TopoGeodesicTurnCorner(VyrSoftwareConfiguration* configuration, VyrShell* shell, VyrVertex* corner,
+                                     VyrFace* face, const VyrSurParam& place, const VyrMathVector& direction) {
+  const VyrUnfoldedWay arriving{face, place, direction};
+  VyrTopData data(configuration);
+  Continuations found;
+  for (const VyrUnfoldedWay& way : VyrUnfoldAround(corner, shell, arriving, &data)) {
+    found.push_back(GoOnBeside(shell, arriving, way));
+    // The corner of the face may have no room beside its tip.
+    VyrGeodesicContinuation fromTip = GoOn(way);
+    fromTip.consumedLength = (way.face->GetSurface()->EvalPoint(way.place) - face->GetSurface()->EvalPoint(place)) *
+                             direction / direction.Norm();
+    found.push_back(fromTip);
+  }
+  return found;
 }
 
 bool GetAdjFace(VyrBody* body, VyrFace* face, VyrEdge* edge, VyrFace*& otherFace) {

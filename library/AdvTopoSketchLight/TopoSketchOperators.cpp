@@ -31,7 +31,6 @@
 #include "VyrSurface.h"
 #include "VyrTopData.h"
 #include "VyrTopologicalOperator.h"
-#include "VyrUnfolding.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -258,12 +257,14 @@ private:
         if (corner->IsBounding(border)) reach += border->GetCurve()->GetGap();
       }
       if (corner->GetMathPoint().DistanceTo(start) > reach) continue;
-      const VyrUnfoldedWay leaving{face, way.parameter, way.direction};
-      for (const VyrUnfoldedWay& beyond : VyrUnfoldAround(corner, input_.supportShell, leaving, &data_)) {
+      for (VyrGeodesicContinuation& next :
+           TopoGeodesicTurnCorner(configuration_, input_.supportShell, corner, face, way.parameter, way.direction)) {
+        next.Enter();
         try {
-          const Stretch stretch = TraceOn(beyond.face, beyond.place, beyond.direction, length);
+          Stretch stretch = TraceOn(next.face, next.parameter, next.direction, length - next.consumedLength);
           if (stretch.edges.Size() == 0) continue;
-          face = beyond.face;
+          stretch.leapt += next.consumedLength;
+          face = next.face;
           return stretch;
         } catch (const VyrError&) {
           // this way round leads nowhere

@@ -199,7 +199,8 @@ public:
     if (!face_->GetSurface()->EvalNormal(input_, normal)) return 0;
     const VyrMathVector across = normal ^ along;
     const double ahead = direction * across;
-    if (std::abs(ahead) < kFlat * direction.Norm() * along.Norm()) return 0;
+    // Beside an edge that begins ahead it has a way to go also where it runs along that.
+    if (std::abs(ahead) < kFlat * direction.Norm() * along.Norm()) return way * direction / direction.Norm();
     const VyrMathVector line = direction * (way * across / ahead);
     const VyrCrvLimits limits = curve_->ConvertLimits(edge_->GetLimits(), on_);
     at_.SetParam(std::clamp(at_.GetParam() + (line - way) * along / along.SquareNorm(), limits.GetLow().GetParam(),

@@ -148,22 +148,28 @@ TEST_F(GeodesicParallel, CrossesTheGapOfADomeAtAFlatAngle) {
 // Lines that start where both panels end come over the joint at its very corner. A bend there would be a corner for the
 // next parallel.
 TEST_F(GeodesicParallel, RunsStraightBesideTheJointOfPanelsThatHaveSlippedAlongIt) {
-  constexpr double kLength = 900, kWidth = 720, kJoint = 438;
-  for (const double slip : {0.0007, 0.002}) {
+  const struct {
+    double length, width, joint, gap, slip, inset;
+  } cases[] = {{900, 720, 438, 0.0005, 0.0007, 15},
+               {900, 720, 438, 0.0005, 0.002, 15},
+               {1345, 1059.7, 597.31, 0.0005, 0.0012, 5},
+               {1345, 1059.7, 597.31, 0.0002, 0.0045, 5}};
+  for (const auto& [length, width, joint, gap, slip, inset] : cases) {
+    SCOPED_TRACE(slip);
     VyrListPtrVyrBody sheets{
-        Keep(MakePartOfDome(*factory_, kLength, kWidth, {0, 0, 0}, {kLength + slip, kJoint, 0})),
-        Keep(MakePartOfDome(*factory_, kLength, kWidth, {slip, kJoint + 0.0005, 0}, {kLength, kWidth, 0}))};
+        Keep(MakePartOfDome(*factory_, length, width, {0, 0, 0}, {length + slip, joint, 0})),
+        Keep(MakePartOfDome(*factory_, length, width, {slip, joint + gap, 0}, {length, width, 0}))};
     VyrBody* const shell = Join(sheets, 0.1);
-    const VyrBody* const inset = Offset(GetBorder(shell), shell, 15, 1);
-    ASSERT_TRUE(inset);
-    for (const VyrEdge* const edge : CellsOf<VyrEdge>(inset)) {
+    const VyrBody* const line = Offset(GetBorder(shell), shell, inset, 1);
+    ASSERT_TRUE(line);
+    for (const VyrEdge* const edge : CellsOf<VyrEdge>(line)) {
       VyrCrvParam start, end;
       VyrMathVector before, behind;
       edge->GetEndParams(start, end);
       edge->GetTangent(start, before);
       edge->GetTangent(end, behind);
       if (edge->GetLength() > 1) continue;
-      EXPECT_LT(before.GetAngleTo(behind), 0.01) << slip;
+      EXPECT_LT(before.GetAngleTo(behind), 0.01);
     }
   }
 }
