@@ -58,7 +58,7 @@ VyrMathVector2D FindStep(const VyrSurface& surface, const VyrSurParam& at, const
   return {u, v};
 }
 
-VyrUnfoldedWay FindArrival(VyrFace* face, const VyrEdge* piece) {
+VyrUnfoldedWay FindArrival(VyrFace* face, const VyrEdge* piece, const VyrMathVector* ahead) {
   const VyrPCurve* const pcurve = face ? piece->GetCurve()->GetPCurve(face->GetSurface()) : nullptr;
   VyrCrvParam start, end;
   piece->GetEndParams(start, end);
@@ -67,6 +67,7 @@ VyrUnfoldedWay FindArrival(VyrFace* face, const VyrEdge* piece) {
   if (!pcurve || !piece->GetTangent(end, arriving.direction)) {
     ThrowSketchError("TopSkechOerators:TopoGeodesicChangeFace calcul");
   }
+  if (ahead) arriving.direction = *ahead;
   arriving.place = pcurve->EvalSurParam(piece->GetCurve()->ConvertParam(end, pcurve));
   return arriving;
 }
@@ -190,8 +191,17 @@ double MeasureCrossedGap(const VyrEdge* edge, const VyrVertex* vertex, const Vyr
 
 void VyrGeodesicContinuation::Shift(const VyrMathVector& way) {
   VyrSurface* const surface = face->GetSurface();
+  const VyrMathPoint there = surface->EvalPoint(parameter) + way;
   const VyrMathVector2D step = FindStep(*surface, parameter, way);
   parameter = VyrSurParam(parameter.GetU() + step.GetX(), parameter.GetV() + step.GetY(), surface);
+  // Beside a pole the derivatives lead elsewhere.
+  constexpr double kOff = 0.01;  // in resolutions
+  const double off = surface->EvalPoint(parameter).DistanceTo(there);
+  VyrSurParam foot;
+  if (off > kOff * surface->GetTolerance().GetResolution() && surface->GetParam(there, foot) &&
+      surface->EvalPoint(foot).DistanceTo(there) < off) {
+    parameter = foot;
+  }
 }
 
 void VyrGeodesicContinuation::Enter() {
@@ -287,7 +297,7 @@ Continuations TopoGeodesicPassCorners(VyrSoftwareConfiguration* configuration, V
 
 Continuations TopoGeodesicChangeFace(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* body,
                                      VyrShell* shell, VyrFace* currentFace, VyrEdge* piece, VyrCell* boundaryCell,
-                                     bool stopAtGap, bool plainMode, double* crossedGap) {
+                                     bool stopAtGap, bool plainMode, double* crossedGap, const VyrMathVector* ahead) {
   if (VyrIsMissing({factory, piece})) return {};
   VyrVertex* const end = piece->GetEndVertex();
   if (!boundaryCell) {
@@ -296,7 +306,7 @@ Continuations TopoGeodesicChangeFace(VyrGeoFactory* factory, VyrSoftwareConfigur
     if (supports.Size() == 0) return {};
     boundaryCell = supports[1];
   }
-  const VyrUnfoldedWay arriving = FindArrival(currentFace, piece);
+  const VyrUnfoldedWay arriving = FindArrival(currentFace, piece, ahead);
   if (auto* const corner = VyrAs<VyrVertex>(boundaryCell)) {
     return VertexCrossing(factory, configuration, shell, corner, arriving).Find(stopAtGap, plainMode);
   }
@@ -332,10 +342,10 @@ Continuations TopoGeodesicChangeFace(VyrGeoFactory* factory, VyrSoftwareConfigur
 
 Continuations ProtectedTopoGeodesicChangeFace(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                               VyrBody* body, VyrShell* shell, VyrFace* currentFace, VyrEdge* lastPiece,
-                                              bool enhancement, double* crossedGap) {
+                                              const VyrMathVector& ahead, bool enhancement, double* crossedGap) {
   try {
     return TopoGeodesicChangeFace(factory, configuration, body, shell, currentFace, lastPiece, nullptr, false,
-                                  !enhancement, enhancement ? nullptr : crossedGap);
+                                  !enhancement, enhancement ? nullptr : crossedGap, &ahead);
   } catch (const VyrError&) {
     return {};
   }

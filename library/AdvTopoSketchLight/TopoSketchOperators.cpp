@@ -70,6 +70,7 @@ struct Stretch {
   VyrListPtrVyrEdge edges;
   bool endsInside = true;  // not on the face's border
   double leapt = 0;        // before it, in a gap
+  VyrMathVector ahead;     // the way at its end
 
   double GetLength() const {
     double length = 0;
@@ -140,8 +141,9 @@ private:
       LeapOver(leapt);
       for (VyrEdge* const edge : stretch.edges) Keep(edge, face, stretch.endsInside);
       if (!input_.supportShell || left_ <= resolution_) return {};
-      std::vector<VyrGeodesicContinuation> next = ProtectedTopoGeodesicChangeFace(
-          factory_, configuration_, input_.supportBody, input_.supportShell, face, lastEdge_, seesGaps_, crossedGap_);
+      std::vector<VyrGeodesicContinuation> next =
+          ProtectedTopoGeodesicChangeFace(factory_, configuration_, input_.supportBody, input_.supportShell, face,
+                                          lastEdge_, stretch.ahead, seesGaps_, crossedGap_);
       for (VyrGeodesicContinuation& one : next) one.Enter();
       return next;
     }
@@ -303,6 +305,8 @@ private:
     VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
     stretch.edges[1]->GetEndPoints(start, end);
     stretch.leapt = start->GetMathPoint().DistanceTo(surface->EvalPoint(from));
+    stretch.edges[stretch.edges.Size()]->GetEndPoints(start, end);
+    stretch.ahead = geodesic->EvalWayAt(end->GetMathPoint());
     return stretch;
   }
 

@@ -1,5 +1,6 @@
 #include "FaceSupports.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
@@ -73,7 +74,10 @@ struct Carrier {
       VyrCrvParam at;
       at.SetParam(double(i) / kPlaces, onPCurve);
       const VyrSurParam place = pcurve->EvalSurParam(at);
-      if (!limits.IsContaining(VyrSurParam(place.GetU() - shift[0], place.GetV() - shift[1]), close)) return false;
+      const double own[2] = {place.GetU() - shift[0], place.GetV() - shift[1]};
+      // Measured in space: beside a pole little leads far in the parameters.
+      const VyrSurParam inside(std::clamp(own[0], low[0], high[0]), std::clamp(own[1], low[1], high[1]), shared);
+      if (shared->EvalPoint(inside).DistanceTo(shared->EvalPoint({own[0], own[1], shared})) > close) return false;
     }
     return true;
   }

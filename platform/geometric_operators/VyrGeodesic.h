@@ -20,6 +20,8 @@ public:
   int Run() override;
   // As a rule one, from the start; none when the line leads out of the limits at once.
   void GetPCurves(VyrListPtr<VyrPCurve>& curves);
+  // The way of the geodesic itself at a place of its curve, of length 1: the curve is only near to it, and may lean.
+  VyrMathVector EvalWayAt(const VyrMathPoint& place) const;
   // First code 1: doubtful precision, else 0.
   const VyrRawCollint& GetResultCodes();
 
@@ -31,7 +33,7 @@ private:
   VyrSurLimits limits_;
   std::vector<VyrTraceNode> nodes_;
   VyrRawCollint codes_;
-  bool done_ = false;
+  bool done_ = false, endsInPole_ = false;
 };
 
 // The direction is one in space; tolerance -1 is the default one.

@@ -22,6 +22,13 @@ public:
 protected:
   VyrParallelComputer(VyrGeoFactory* factory, VyrCurve* guide, const VyrCrvLimits& guideLimits, VyrSurface* surface,
                       const VyrSurLimits& surfaceLimits);
+  // They go when a later one fails.
+  struct Solutions {
+    ~Solutions();
+    void HandOver(VyrListPtr<VyrConnectSolution>& to);
+    VyrListPtr<VyrConnectSolution> list;
+  };
+
   double GetTolerance() const;
   static void SmoothCorners(std::vector<VyrTraceNode>& nodes, double tolerance);
   // Numbers the ends: those that two solutions share get one number.

@@ -121,6 +121,8 @@ TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
   const double far = std::hypot(25, 20), turned = std::atan2(20, 25) / 0.6;
   const VyrMathVector along = VyrMathVector(-0.5, 0.7, 1) / VyrMathVector(-0.5, 0.7, 1).Norm();
   const VyrMathVector side = VyrMathVector(1, 0.2, 0.36) / VyrMathVector(1, 0.2, 0.36).Norm();
+  // Close beside the pole of a ball, past which its line leads by a hair.
+  const VyrMathVector beside(0.009, 5e-5, std::sqrt(100 - 0.009 * 0.009)), past(-beside.GetZ() / 10, 0, 0.0009);
   const Case cases[] = {
       {"over the edges of a box", box, {2, 3, 10}, {4, 3, 0}, 20, 20, {5, 10, 2}},
       {"round a box", box, {2, 3, 10}, {1, 0, 0}, 47, 47, {9, 3, 10}},
@@ -168,6 +170,8 @@ TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
        {8 * std::cos(2.5), 6 * std::cos(2.5), 10 * std::sin(2.5)}},
       // So near to the pole of a large one steps are hardly exact.
       {"over the pole of a large ball", dome, toDome(0.5), toDome(0.5 + VyrPIBY2) - VyrMathO, 1e5, 1e5, toDome(2.5)},
+      {"past a pole by a hair", sphere, VyrMathO + beside, past, 17, 17,
+       VyrMathO + beside * std::cos(1.7) + past * (10 * std::sin(1.7))},
       {"over a seam of a sphere", ball, VyrMathO + side * 10, (along ^ side), 50, 50,
        VyrMathO + (side * std::cos(5) + (along ^ side) * (std::sin(5) / (along ^ side).Norm())) * 10},
       {"over the vertices of a grid",

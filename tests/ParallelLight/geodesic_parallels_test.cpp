@@ -703,25 +703,33 @@ TEST_F(GeodesicParallel, OfGreatCirclesBesideEdges) {
   }
 }
 
-// Where the guide passes a pole its curve on the face turns sharply. Leaning a little there it led the parallel forth
-// and back.
+// Where the guide passes a pole the parameters of the face turn sharply. Lines that leaned a little there led the
+// parallel forth and back, and edges that end beside the pole were taken for those of another face.
 TEST_F(GeodesicParallel, OfASectionBesideThePoleOfABall) {
-  constexpr double kRadius = 30, kAngle = 0.8;
-  PatchBody parts(*factory_);
-  parts.AddPatches(factory_->CreateSphere(VyrMathAxis(), kRadius, 0, Vyr2PI, -VyrPI / 2, VyrPI / 2), 1, 2);
-  VyrBody* const ball = Keep(parts.MakeShell());
-  for (const double aside : {0.0012, 0.005}) {
-    SCOPED_TRACE(aside);
-    const double lean = aside / kRadius;
-    const VyrMathVector along(0, 100, 0), up(-100 * lean, 0, 100);
-    VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO - (along + up) / 2, along, up));
-    VyrBody* const guide = Intersect(ball, sheet);
-    for (const short side : {1, -1}) {
-      const VyrBody* const result = Offset(guide, ball, kRadius * kAngle, side);
+  const struct {
+    double radius;
+    int around, along;  // faces
+    double turn, aside, angle;
+    std::vector<short> sides;
+  } cases[] = {{30, 1, 2, 0, 0.0012, 0.8, {1, -1}},
+               {30, 1, 2, 0, 0.005, 0.8, {1, -1}},
+               {30, 2, 1, 3.45363, 0.00886606, 0.579089, {1}},
+               {70.5184, 4, 3, 0.620931, 0.0015343, 0.220323, {1}}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.aside);
+    PatchBody parts(*factory_);
+    parts.AddPatches(factory_->CreateSphere(VyrMathAxis(), one.radius, 0, Vyr2PI, -VyrPI / 2, VyrPI / 2), one.around,
+                     one.along);
+    VyrBody* const ball = Keep(parts.MakeShell());
+    const VyrMathVector out(std::cos(one.turn), std::sin(one.turn), 0), pole(0, 0, 1),
+        along = (pole ^ out) * (4 * one.radius), up = (pole + out * (one.aside / one.radius)) * (4 * one.radius);
+    VyrBody* const guide = Intersect(ball, Keep(MakeSheet(*factory_, VyrMathO - (along + up) / 2, along, up)));
+    for (const short side : one.sides) {
+      const VyrBody* const result = Offset(guide, ball, one.radius * one.angle, side);
       ASSERT_TRUE(result);
       EXPECT_EQ(result->GetNbDomains(), 1);
       EXPECT_TRUE(result->GetDomain(1)->IsClosed());
-      EXPECT_NEAR(MeasureLength(result), Vyr2PI * kRadius * std::cos(kAngle), 1e-2);
+      EXPECT_NEAR(MeasureLength(result), Vyr2PI * one.radius * std::cos(one.angle), 1e-2);
     }
   }
 }

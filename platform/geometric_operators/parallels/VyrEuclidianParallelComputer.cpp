@@ -565,16 +565,6 @@ bool VyrEuclidianParallelComputer::RunsAgainstGuide(const VyrTraceNode& node) co
   return (up ^ (node.point - at.point)) * node.tangent * GetSideOnSurface(node) > 0;
 }
 
-namespace {
-// They go when a later one fails.
-struct Solutions {
-  ~Solutions() {
-    for (VyrConnectSolution* const solution : list) solution->Release();
-  }
-  VyrListPtr<VyrConnectSolution> list;
-};
-}  // namespace
-
 void VyrEuclidianParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& solutions) {
   Search search(*this);
   const bool areLines = search.FindLines();
@@ -611,6 +601,5 @@ void VyrEuclidianParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& solut
     }
   }
   NumberEnds(found.list, surface_->GetTolerance().GetResolution());
-  solutions.Append(found.list);
-  found.list.RemoveAll();
+  found.HandOver(solutions);
 }

@@ -13,20 +13,20 @@
 #include "VyrPCurve.h"
 #include "VyrResultCurves.h"
 #include "VyrSearchSides.h"
+#include "VyrStraightWay.h"
 #include "VyrSurSurEquations.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
 namespace {
 
-// u, v and their change for each unit of length.
-using State = std::array<double, 4>;
+using State = VyrStraightWay::State;
 
 class Line {
 public:
   // Each step has to end within `exactness` of the geodesic, and the cubic over it to stay within the tolerance.
-  Line(const VyrGeoView& surface, double exactness, double tolerance)
-      : surface_(surface), exactness_(exactness), tolerance_(tolerance) {}
+  Line(const VyrGeoView& view, const VyrSurface& surface, double exactness, double tolerance)
+      : surface_(view), straight_(surface), exactness_(exactness), tolerance_(tolerance) {}
 
   // Straight on in the surface: the change of direction is square to it. False in a pole that it does not leave or
   // reach along a meridian.
@@ -48,8 +48,15 @@ public:
     return true;
   }
 
-  // One step of Dormand and Prince; answers the error that it estimates, or a negative number when it fails.
+  // Answers the estimated error, or a negative number when it fails.
   double Step(const State& from, double h, State& to) const {
+    if (straight_.IsKnown()) return straight_.GoOn(from, h, to) ? 0 : -1;
+    return Integrate(from, h, to);
+  }
+  bool IsExact() const { return straight_.IsKnown(); }
+
+  // One step of Dormand and Prince.
+  double Integrate(const State& from, double h, State& to) const {
     static constexpr double kWeights[7][6] = {{},
                                               {1.0 / 5},
                                               {3.0 / 40, 9.0 / 40},
@@ -89,7 +96,8 @@ public:
     VyrInterpolate(start, end, kProbe, guess);
     VyrGeoJet jet;
     VyrEvalTurned(surface_, guess.x, 0, jet);
-    return jet.point.DistanceTo(GetNode(between).point) < tolerance_ / 3;
+    constexpr double kLean = 1e-4;  // of the cubic against the geodesic
+    return jet.point.DistanceTo(GetNode(between).point) < std::min(tolerance_ / 3, kLean * h);
   }
 
   // Rounding takes a line that runs along the border off it by a little, the more the longer it is.
@@ -157,6 +165,7 @@ private:
   }
 
   const VyrGeoView& surface_;
+  VyrStraightWay straight_;
   double exactness_, tolerance_;
 };
 
@@ -215,10 +224,11 @@ void VyrGeodesic::SetLimits(const VyrSurLimits& limits) {
 int VyrGeodesic::Run() {
   done_ = true;
   nodes_.clear();
+  endsInPole_ = false;
   codes_ = {0};
   const std::shared_ptr<const VyrGeoView> view = VyrMakeView(surface_, &limits_);
   const double resolution = surface_->GetTolerance().GetResolution(), exactness = resolution / 1000;
-  const Line line(*view, exactness, tolerance_);
+  const Line line(*view, *surface_, exactness, tolerance_);
   State state{start_.GetU(), start_.GetV(), 0, 0};
   VyrGeoJet atStart;
   VyrEvalTurned(*view, state.data(), 1, atStart);
@@ -237,13 +247,14 @@ int VyrGeodesic::Run() {
     step = std::min(step, left);
     // Beside a pole rounding would turn the line: it comes near by halves and ends there.
     double toPole = 0;
-    const VyrPole* const pole = FindPoleAhead(tree, state, tolerance_, toPole);
+    const VyrPole* const pole = FindPoleAhead(tree, state, line.IsExact() ? 10 * exactness : tolerance_, toPole);
     const bool isThere = toPole <= std::min(left, 10 * resolution);
     if (pole && (toPole <= step || isThere)) {
       if (isThere) {
         state[pole->direction] = pole->constant;
         state[3 - pole->direction] = 0;
         nodes_.push_back(line.GetNode(state));
+        endsInPole_ = true;
         break;
       }
       step = toPole / 2;
@@ -280,6 +291,35 @@ void VyrGeodesic::GetPCurves(VyrListPtr<VyrPCurve>& curves) {
   if (VyrPCurve* const made = VyrMakePCurve(GetFactory(), surface_, VyrGetTrack(nodes_, surface_, 0))) {
     curves.Append(made);
   }
+}
+
+VyrMathVector VyrGeodesic::EvalWayAt(const VyrMathPoint& place) const {
+  // In a pole the parameters only tell the meridian.
+  const VyrTraceNode& last = nodes_.back();
+  const VyrTraceNode& from =
+      *std::ranges::min_element(nodes_.begin(), nodes_.end() - (endsInPole_ ? 1 : 0), {},
+                                [&](const VyrTraceNode& node) { return node.point.DistanceTo(place); });
+  VyrMathVector normal;
+  if (endsInPole_ && place.DistanceTo(last.point) < surface_->GetTolerance().GetResolution() / 1000 &&
+      surface_->EvalNormal({last.x[0], last.x[1], surface_}, normal)) {
+    VyrMathVector way = from.tangent - normal * (normal * from.tangent);
+    way.Normalize();
+    return way;
+  }
+  const std::shared_ptr<const VyrGeoView> view = VyrMakeView(surface_, &limits_);
+  const Line line(*view, *surface_, 0, 0);
+  const State start{from.x[0], from.x[1], from.dx[0], from.dx[1]};
+  VyrTraceNode at = from;
+  double length = 0;
+  constexpr int kSteps = 4;
+  for (int i = 0; i < kSteps; ++i) {
+    length += (place - at.point) * at.tangent;
+    State there;
+    if (line.Step(start, length, there) < 0) break;
+    at = line.GetNode(there);
+  }
+  at.tangent.Normalize();
+  return at.tangent;
 }
 
 const VyrRawCollint& VyrGeodesic::GetResultCodes() {

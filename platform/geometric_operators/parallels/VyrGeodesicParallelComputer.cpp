@@ -204,7 +204,7 @@ void VyrGeodesicParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& soluti
   constexpr int kSteps = 32;
   const double low = guideLimits_.GetLow().GetParam(), high = guideLimits_.GetHigh().GetParam();
   const double resolution = surface_->GetTolerance().GetResolution();
-  VyrListPtr<VyrConnectSolution> found;
+  Solutions found;
   std::vector<VyrTraceNode> nodes;
   std::vector<bool> hasAnswer;
   const auto finish = [&] {
@@ -213,7 +213,7 @@ void VyrGeodesicParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& soluti
     if (length > resolution) {
       Refine(nodes);
       for (const std::vector<VyrTraceNode>& part : PartAtCusps(nodes))
-        found.Append(new VyrConnectSolution(factory_, guide_, surface_, part, RunsBack(part[part.size() / 2])));
+        found.list.Append(new VyrConnectSolution(factory_, guide_, surface_, part, RunsBack(part[part.size() / 2])));
     }
     nodes.clear();
   };
@@ -222,7 +222,7 @@ void VyrGeodesicParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& soluti
     if (!nodes.empty() && FindSeam(nodes.back(), node, sides)) {
       nodes.push_back(sides[0]);
       finish();
-      nodes.push_back(sides[1]);
+      if (sides[1].x[0] < node.x[0]) nodes.push_back(sides[1]);
     }
     nodes.push_back(node);
   };
@@ -251,6 +251,6 @@ void VyrGeodesicParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& soluti
       add(end);
     if (!nodes.empty()) finish();
   }
-  NumberEnds(found, resolution);
-  solutions.Append(found);
+  NumberEnds(found.list, resolution);
+  found.HandOver(solutions);
 }

@@ -16,6 +16,15 @@ VyrParallelComputer::VyrParallelComputer(VyrGeoFactory* factory, VyrCurve* guide
   if (surfaceLimits_.GetState() != 0) surfaceLimits_ = surface->GetLimits();
 }
 
+VyrParallelComputer::Solutions::~Solutions() {
+  for (VyrConnectSolution* const solution : list) solution->Release();
+}
+
+void VyrParallelComputer::Solutions::HandOver(VyrListPtr<VyrConnectSolution>& to) {
+  to.Append(list);
+  list.RemoveAll();
+}
+
 double VyrParallelComputer::GetTolerance() const {
   return tolerance_ > 0 ? tolerance_ : surface_->GetTolerance().GetResolution() / 10;
 }
