@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include "VyrCommonArea.h"
 #include "VyrGeoSearch.h"
 #include "VyrShallowPair.h"
 #include "VyrSurSurBranch.h"
@@ -38,14 +39,6 @@ private:
     bool isPassed = false;
 
     bool Holds(const VyrMathPoint& point, double radius) const { return at.point.DistanceTo(point) + radius < reach; }
-  };
-
-  // The curve from a touch along which the surfaces are parallel across it, as far as they stay within the resolution.
-  struct Valley {
-    VyrSurSurBranch curve;
-    // From the touch: how far it is to where they part (0 when they never do), and how far they are as good as one.
-    double parting = 0, together = 0;
-    bool penetrates = false, isLevel = false;
   };
 
   // Pieces that meet along one line at most.
@@ -84,22 +77,12 @@ private:
   bool TakeValley(const VyrTraceNode& at, const VyrTouchGrowth& growth, double change);
   double MeasureChange(const VyrTraceNode& at, const VyrTouchGrowth& growth) const;
   void SettleBeyondPieces(const VyrCommonNormalEquations& equations, VyrTraceNode& at) const;
-  bool TraceValley(const VyrTraceNode& at, const VyrTouchGrowth& growth, Valley& valley) const;
-  // In a valley; positive where it grows on both sides of it.
-  double GetGap(const VyrTraceNode& node, const VyrTouchGrowth& growth) const;
-  bool Penetrates(const VyrTraceNode& node, const VyrTouchGrowth& growth) const;
-  std::vector<double> SampleGaps(const VyrSurSurBranch& valley, const VyrTouchGrowth& growth) const;
-  void EndWherePenetrating(std::vector<VyrTraceNode>& nodes, const VyrTouchGrowth& growth) const;
-  bool IsSameArea(const VyrTraceNode& at) const;
-  bool IsSameAround(const VyrTraceNode& at, double radius) const;
-  std::optional<bool> CompareAround(const VyrTraceNode& at, double distance) const;
   bool IsInTouch(const VyrMathPoint& point, double radius) const;
   static bool IsBeside(const VyrSurSurBranch& branch, const Index& index, const VyrMathPoint& point, double room);
   Index MakeIndex(const VyrSurSurBranch& branch, double reach) const;
 
   void FindContactCurveNodes();
   void TraceFromTouches();
-  bool FindWithin(const double* low, const double* high, double exactness, double bend, double* x) const;
   void StartIn(const Crossing& crossing);
   bool FindOnLimit(const double* low, const double* high, double exactness, double bend, double* x) const;
   bool DipsIntoLimits(const VyrSurSurBranch& branch) const;
@@ -116,6 +99,7 @@ private:
   double resolution_, size_;
   VyrMeetingEquations meeting_;
   VyrContactEquations contact_;
+  VyrCommonArea area_;
   std::unique_ptr<VyrTracer> tracer_, contactTracer_;
   std::vector<Crossing> crossing_;
   // Surfaces that go on from each other along a border are together there in many small pieces, and part beside it.

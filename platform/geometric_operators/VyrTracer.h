@@ -51,6 +51,8 @@ void VyrJoinCrowded(std::vector<VyrTraceNode>& nodes, double resolution);
 void VyrDropEndCorners(std::vector<VyrTraceNode>& nodes);
 // Sets tangents and derivatives of nodes that are known by their places alone, as of a smooth curve through them.
 void VyrSetSmoothDerivatives(std::vector<VyrTraceNode>& nodes, int unknowns);
+// Length of the chords.
+double VyrGetLength(const std::vector<VyrTraceNode>& nodes);
 // Length of the curve between two neighbouring nodes: that of the arc which has their chord and turn.
 double VyrGetSpanLength(const VyrTraceNode& a, const VyrTraceNode& b);
 // The cubic that leaves and arrives with the nodes' derivatives.

@@ -53,12 +53,6 @@ VyrSurLimits Widen(const VyrGeoView& view, const VyrSurface* surface, double mar
   return limits;
 }
 
-double GetLength(const std::vector<VyrTraceNode>& nodes) {
-  double length = 0;
-  for (std::size_t i = 1; i < nodes.size(); ++i) length += nodes[i].point.DistanceTo(nodes[i - 1].point);
-  return length;
-}
-
 class Trimmer {
 public:
   Trimmer(const VyrCurveProjector& projector, const VyrGeoView& surface, double resolution)
@@ -193,7 +187,7 @@ VyrCurveImages VyrFindCurveImages(VyrCurve* curve, const VyrCrvLimits& curveLimi
   const Trimmer trimmer(projector, *onSurface, resolution);
   for (Image image : projector.GetImages()) {
     trimmer.Trim(onCurve->GetRange(), image.nodes);
-    if (GetLength(image.nodes) < resolution) continue;  // it only touches the limits from outside
+    if (VyrGetLength(image.nodes) < resolution) continue;  // it only touches the limits from outside
     VyrAddNodes(image.nodes, {surface}, 1, resolution / 20,
                 [&](const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& between) {
                   return projector.FindBetween(a, b, ratio, between);

@@ -4,10 +4,11 @@
 #include <cmath>
 
 #include "VyrContactCurveNodes.h"
+#include "VyrContactValley.h"
 #include "VyrGeoViews.h"
-#include "VyrLevelRun.h"
 #include "VyrMathConstants.h"
 #include "VyrSearchSides.h"
+#include "VyrSolveWithin.h"
 #include "VyrTouchGrowth.h"
 
 namespace {
@@ -19,40 +20,8 @@ const double kFlat = VyrPI / 6;
 constexpr double kShallow = 0.1;
 // In resolutions, of pieces between which a touch is sought.
 constexpr double kLargestSpread = 5;
-// Shares of the resolution: a gap that is none, one that is as good as none, and one at which a valley is left.
-constexpr double kNoGap = 1e-8, kTogether = 0.02, kLeaving = 0.99;
-
-double GetLength(const VyrSurSurBranch& branch) {
-  double length = 0;
-  for (std::size_t i = 1; i < branch.nodes.size(); ++i) {
-    length += branch.nodes[i].point.DistanceTo(branch.nodes[i - 1].point);
-  }
-  return length;
-}
-
-// The part within the limits of the line along which the equations are solved as the derivatives at x tell. The branch
-// may bend by less than the room that is given beside them.
-struct LineWithin {
-  double start[4], along[4], from = 1, to = 0;  // nothing
-
-  LineWithin(const VyrEquations& meeting, const double* low, const double* high, const double* x) {
-    constexpr double kBeside = 0.25;  // of the limits
-    double values[3], derivatives[12], step[4];
-    if (!meeting.Eval(x, values, derivatives)) return;
-    for (double& value : values) value = -value;
-    if (VyrSolveLeast(3, 4, derivatives, values, step, 1e-10, along) < 3) return;
-    from = -VyrMathInfinite, to = VyrMathInfinite;
-    for (int i = 0; i < 4; ++i) {
-      start[i] = x[i] + step[i];
-      if (std::abs(along[i]) < VyrMathh2) continue;
-      const double room = kBeside * (high[i] - low[i]);
-      const auto [first, last] =
-          std::minmax({(low[i] - room - start[i]) / along[i], (high[i] + room - start[i]) / along[i]});
-      from = std::max(from, first);
-      to = std::min(to, last);
-    }
-  }
-};
+// In resolutions: a gap that is as good as none.
+constexpr double kTogether = 0.02;
 
 // Where a function of one parameter is zero or changes its sign, and its greatest size at the steps.
 template <class Function>
@@ -83,7 +52,8 @@ VyrSurSurSearch::VyrSurSurSearch(VyrPieceTree& a, VyrPieceTree& b, double resolu
       resolution_(resolution),
       size_(std::min(a[VyrPieceTree::kWhole].GetDiagonal(), b[VyrPieceTree::kWhole].GetDiagonal())),
       meeting_(a.GetView(), b.GetView()),
-      contact_(a.GetView(), b.GetView(), resolution, size_) {}
+      contact_(a.GetView(), b.GetView(), resolution, size_),
+      area_(a.GetView(), b.GetView(), size_, resolution) {}
 
 void VyrSurSurSearch::Run() {
   contactTracer_ =
@@ -263,13 +233,13 @@ std::optional<VyrPairFate> VyrSurSurSearch::JudgeShallowPair(int i, int j) {
         partings_, [&](const VyrMathPoint& known) { return known.DistanceTo(a.middle.point) < size_ / 100; });
   };
   if (shallow.fate == VyrShallowPair::Together && !isKnownToPart()) {
-    commonArea_ = IsSameArea(at);
+    commonArea_ = area_.HoldsAt(at);
     if (!commonArea_) partings_.push_back(a.middle.point);
   }
   if (shallow.fate == VyrShallowPair::CrossesOnce) {
     // Where the gap grows as slowly as this, it may never leave the resolution.
     const double radius = size_ / 4;
-    if (shallow.slope * radius < 2 * resolution_ && IsSameAround(at, radius)) commonArea_ = true;
+    if (shallow.slope * radius < 2 * resolution_ && area_.HoldsAround(at, radius)) commonArea_ = true;
     if (!commonArea_ && MayComeBack(a, b, shallow.way, shallow.bend)) return VyrPairFate::Split;
     crossing_.push_back({i, j, shallow});
   }
@@ -400,8 +370,8 @@ double VyrSurSurSearch::GetReach(double curvature, double change) const {
 
 bool VyrSurSurSearch::TakeValley(const VyrTraceNode& at, const VyrTouchGrowth& growth, double change) {
   const double steep = std::abs(growth.curvature[0]), slight = std::abs(growth.curvature[1]);
-  Valley valley;
-  if (slight >= steep / 20 || !TraceValley(at, growth, valley)) return false;
+  VyrContactValley valley(a_.GetView(), b_.GetView(), *contactTracer_, resolution_, growth);
+  if (slight >= steep / 20 || !valley.Trace(at)) return false;
   const bool parts = valley.parting > 0 && !valley.isLevel;
   if (parts && valley.together > 0 && slight * valley.parting * valley.parting < resolution_ / 2) {
     // They part by a higher power than their curvatures tell: one place, however long they stay near each other.
@@ -411,20 +381,17 @@ bool VyrSurSurSearch::TakeValley(const VyrTraceNode& at, const VyrTouchGrowth& g
     return true;
   }
   // Where they go on into each other, branches run on both sides of the valley.
-  const bool isContact = !valley.penetrates || (valley.isLevel && !Penetrates(at, growth));
+  const bool isContact = !valley.penetrates || (valley.isLevel && !valley.PenetratesAt(at));
   if (!isContact) {
     partedIndexes_.push_back(MakeIndex(valley.curve, GetTogether(steep)));
     partedValleys_.push_back(std::move(valley.curve));
     return false;
   }
-  for (int end = 0; valley.penetrates && end < 2; ++end) {
-    EndWherePenetrating(valley.curve.nodes, growth);
-    VyrReverse(valley.curve.nodes);
-  }
+  valley.EndWherePenetrating();
   // Limits may leave little of it. Where it does not part at all it is one all the same.
   const bool isExact = valley.parting == 0 && slight * size_ * size_ < resolution_;
   const double least = std::max(steep, 8 * resolution_ / (size_ * size_));
-  if (GetLength(valley.curve) < 10 * (isExact ? resolution_ : GetTogether(least))) return false;
+  if (VyrGetLength(valley.curve.nodes) < 10 * (isExact ? resolution_ : GetTogether(least))) return false;
   AddBranch(std::move(valley.curve), GetReach(least, change));
   return true;
 }
@@ -467,7 +434,7 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
 
 // Where the surfaces stay together across a good part of them they are taken for one.
 bool VyrSurSurSearch::TakeArea(const VyrTraceNode& at, const VyrTouchGrowth& growth) {
-  commonArea_ = std::abs(growth.curvature[0]) * size_ * size_ < 1000 * resolution_ && IsSameArea(at);
+  commonArea_ = std::abs(growth.curvature[0]) * size_ * size_ < 1000 * resolution_ && area_.HoldsAt(at);
   return commonArea_;
 }
 
@@ -506,119 +473,6 @@ void VyrSurSurSearch::SettleBeyondPieces(const VyrCommonNormalEquations& equatio
   if (getPoint(settled).DistanceTo(getPoint(at)) < resolution_) at = settled;
 }
 
-// Flat surfaces stay within the resolution for long where they only touch or cross at a saddle. Farther out they part,
-// as the difference of their curvatures tells.
-bool VyrSurSurSearch::IsSameArea(const VyrTraceNode& at) const {
-  if (!IsSameAround(at, size_ / 20)) return false;
-  const double radius = size_ / 4;
-  VyrTouchGrowth growth;
-  const bool mayPart = VyrGetTouchGrowth(a_.GetView(), b_.GetView(), at.x, growth) &&
-                       std::abs(growth.curvature[0]) * radius * radius > 4 * resolution_;
-  return !mayPart || CompareAround(at, radius).value_or(true);
-}
-
-// Whether the surfaces are together all round a place, as far as both reach there. Small ones have to be together
-// farther round, since a few resolutions off nothing parts from anything.
-bool VyrSurSurSearch::IsSameAround(const VyrTraceNode& at, double radius) const {
-  constexpr double kTelling = 50;  // resolutions
-  for (double reach = std::max(radius, std::min(size_ / 4, kTelling * resolution_));;
-       reach = std::max(radius, reach / 2)) {
-    if (const std::optional<bool> isSame = CompareAround(at, reach)) return *isSame;
-    if (reach <= radius) return false;
-  }
-}
-
-// Nothing where too little of both lies at that distance.
-std::optional<bool> VyrSurSurSearch::CompareAround(const VyrTraceNode& at, double distance) const {
-  const VyrGeoRange &a = a_.GetView().GetRange(), &b = b_.GetView().GetRange();
-  int together = 0;
-  for (int i = 0; i < 8; ++i) {
-    const double angle = i * VyrPIBY4;
-    double x[4] = {at.x[0] + distance * std::cos(angle), at.x[1] + distance * std::sin(angle), at.x[2], at.x[3]};
-    if (x[0] < a.low[0] || x[0] > a.high[0] || x[1] < a.low[1] || x[1] > a.high[1]) continue;
-    const double low[4] = {x[0], x[1], b.low[0], b.low[1]}, high[4] = {x[0], x[1], b.high[0], b.high[1]};
-    const VyrRefinement refined = VyrRefine(meeting_, x, low, high);
-    if (refined.residual <= resolution_) {
-      ++together;
-    } else if (x[2] > b.low[0] && x[2] < b.high[0] && x[3] > b.low[1] && x[3] < b.high[1]) {
-      return false;
-    }
-  }
-  return together >= 3 ? std::optional(true) : std::nullopt;
-}
-
-bool VyrSurSurSearch::TraceValley(const VyrTraceNode& at, const VyrTouchGrowth& growth, Valley& valley) const {
-  VyrTraceNode start = at;
-  if (!contactTracer_->SetTangent(start, &growth.direction[1])) return false;
-  std::vector<VyrTraceNode>& nodes = valley.curve.nodes;
-  valley.curve.touches = true;
-  valley.curve.closed = contactTracer_->TraceBothWays(start, nodes);
-  for (const VyrTraceNode* const end : {&nodes.front(), &nodes.back()}) {
-    const double gap = GetGap(*end, growth);
-    if (std::abs(gap) < kLeaving * resolution_) continue;
-    valley.parting = std::max(valley.parting, end->point.DistanceTo(at.point));
-    if (gap < 0) valley.penetrates = true;
-  }
-  if (valley.parting == 0) return true;
-  valley.isLevel = VyrRunsLevel(SampleGaps(valley.curve, growth), resolution_);
-  const auto isTogether = [&](const VyrTraceNode& node) {
-    return std::abs(GetGap(node, growth)) <= kTogether * resolution_;
-  };
-  if (!isTogether(at)) return true;
-  valley.together = resolution_;
-  for (std::size_t i = 1; i < nodes.size(); ++i) {
-    for (const double ratio : {0.0, 0.25, 0.5, 0.75}) {
-      VyrTraceNode node;
-      if (contactTracer_->FindBetween(nodes[i - 1], nodes[i], ratio, node) && isTogether(node)) {
-        valley.together = std::max(valley.together, node.point.DistanceTo(at.point));
-      }
-    }
-  }
-  return true;
-}
-
-double VyrSurSurSearch::GetGap(const VyrTraceNode& node, const VyrTouchGrowth& growth) const {
-  VyrGeoJet a, b;
-  VyrEvalTurned(a_.GetView(), node.x, 1, a);
-  VyrEvalTurned(b_.GetView(), node.x + 2, 0, b);
-  VyrMathVector normal = (a.d[0] ^ a.d[1]) * std::copysign(1.0, growth.curvature[0]);
-  return normal.Normalize() > 0 ? (a.point - b.point) * normal : a.point.DistanceTo(b.point);
-}
-
-std::vector<double> VyrSurSurSearch::SampleGaps(const VyrSurSurBranch& valley, const VyrTouchGrowth& growth) const {
-  const double step = GetLength(valley) / kVyrLevelSteps;
-  std::vector<double> gaps;
-  double ahead = step / 2;
-  for (std::size_t i = 1; step > 0 && i < valley.nodes.size(); ++i) {
-    const VyrTraceNode &from = valley.nodes[i - 1], &to = valley.nodes[i];
-    const double length = from.point.DistanceTo(to.point);
-    for (VyrTraceNode node; ahead < length; ahead += step) {
-      if (contactTracer_->FindBetween(from, to, ahead / length, node)) gaps.push_back(GetGap(node, growth));
-    }
-    ahead -= length;
-  }
-  return gaps;
-}
-
-bool VyrSurSurSearch::Penetrates(const VyrTraceNode& node, const VyrTouchGrowth& growth) const {
-  return GetGap(node, growth) < -kNoGap * resolution_;
-}
-
-void VyrSurSurSearch::EndWherePenetrating(std::vector<VyrTraceNode>& nodes, const VyrTouchGrowth& growth) const {
-  const auto penetrates = [&](const VyrTraceNode& node) { return Penetrates(node, growth); };
-  const auto last = std::find_if_not(nodes.rbegin(), nodes.rend(), penetrates);
-  if (last == nodes.rbegin()) return;
-  if (last == nodes.rend()) return nodes.clear();
-  double low = 0, high = 1;
-  VyrTraceNode end = *last, middle;
-  while (high - low > VyrMathh2 && contactTracer_->FindBetween(*last, *(last - 1), (low + high) / 2, middle)) {
-    (penetrates(middle) ? high : low) = (low + high) / 2;
-    end = middle;
-  }
-  nodes.erase(last.base(), nodes.end());
-  nodes.push_back(end);
-}
-
 // A branch that runs through a curve along which the surfaces touch is cut there.
 void VyrSurSurSearch::FindContactCurveNodes() {
   for (VyrSurSurBranch& branch : branches_) {
@@ -647,7 +501,7 @@ void VyrSurSurSearch::TraceFromTouches() {
   for (const VyrTraceNode& start : starts) {
     VyrSurSurBranch branch;
     tracer_->Trace(start, branch.nodes);
-    if (GetLength(branch) < 2 * resolution_) continue;
+    if (VyrGetLength(branch.nodes) < 2 * resolution_) continue;
     VyrTraceNode inside;
     const std::size_t middle = branch.nodes.size() / 2;
     const bool found = tracer_->FindBetween(branch.nodes[middle - 1], branch.nodes[middle], 0.5, inside);
@@ -665,35 +519,6 @@ bool VyrSurSurSearch::SetDerivatives(VyrTraceNode& node, const VyrMathVector& wa
          VyrSolveInTangentPlane(b, way, node.dx[2], node.dx[3]);
 }
 
-// A place where the surfaces meet. Where the branch runs through no more than a corner of the limits, steps from the
-// middle may end at one of them, no farther from it than the pieces bend.
-bool VyrSurSurSearch::FindWithin(const double* low, const double* high, double exactness, double bend,
-                                 double* x) const {
-  double residual = 0;
-  const auto arrives = [&](double* from) {
-    const VyrRefinement refined = VyrRefine(meeting_, from, low, high);
-    residual = refined.residual;
-    return refined.converged && refined.residual <= exactness;
-  };
-  double middle[4], next[4];
-  std::copy(x, x + 4, middle);
-  if (arrives(x)) return true;
-  if (residual > bend) return false;
-  for (const double* const place : {middle, x}) {
-    const LineWithin line(meeting_, low, high, place);
-    for (const double ratio : {0.0, 1.0, 0.5}) {
-      if (line.from > line.to) break;
-      for (int i = 0; i < 4; ++i) {
-        next[i] = std::clamp(line.start[i] + std::lerp(line.from, line.to, ratio) * line.along[i], low[i], high[i]);
-      }
-      if (!arrives(next)) continue;
-      std::copy(next, next + 4, x);
-      return true;
-    }
-  }
-  return false;
-}
-
 // What only dips into the limits begins where it crosses them.
 bool VyrSurSurSearch::FindOnLimit(const double* low, const double* high, double exactness, double bend,
                                   double* x) const {
@@ -708,7 +533,7 @@ bool VyrSurSurSearch::FindOnLimit(const double* low, const double* high, double 
         heldHigh[n] = n == i ? limit : high[n];
         x[n] = 0.5 * (heldLow[n] + heldHigh[n]);
       }
-      if (FindWithin(heldLow, heldHigh, exactness, bend, x)) return true;
+      if (VyrSolveWithin(meeting_, heldLow, heldHigh, exactness, bend, x)) return true;
     }
   }
   return false;
@@ -744,7 +569,7 @@ void VyrSurSurSearch::TraceShort(const VyrTraceNode& start, double step, VyrSurS
   for (; step > 4 * resolution_; step /= 4) {
     VyrSurSurBranch found;
     VyrTracer(meeting_, axes, resolution_, step).TraceBothWays(start, found.nodes);
-    if (GetLength(found) < 2 * resolution_) continue;
+    if (VyrGetLength(found.nodes) < 2 * resolution_) continue;
     if (DipsIntoLimits(found)) branch = std::move(found);
     return;
   }
@@ -768,7 +593,7 @@ void VyrSurSurSearch::StartIn(const Crossing& crossing) {
     exactness *= crossing.shallow->slope;
   }
   const double bend = a.spread + b.spread;
-  const bool isInside = FindWithin(low, high, exactness, bend, start.x);
+  const bool isInside = VyrSolveWithin(meeting_, low, high, exactness, bend, start.x);
   if (!isInside && !(crossing.mayComeBack && FindOnLimit(low, high, exactness, bend, start.x))) return;
   // A seam or break is met exactly, so that the branch goes on in the cell behind it.
   for (int i = 0; i < 4; ++i) {
@@ -781,7 +606,7 @@ void VyrSurSurSearch::StartIn(const Crossing& crossing) {
   if (!tracer_->SetTangent(start) || (!isPassing && IsInTouch(start.point, 0)) || IsKnown(start)) return;
   VyrSurSurBranch branch;
   branch.closed = tracer_->TraceBothWays(start, branch.nodes);
-  if (crossing.mayComeBack && !branch.closed && GetLength(branch) < 2 * resolution_)
+  if (crossing.mayComeBack && !branch.closed && VyrGetLength(branch.nodes) < 2 * resolution_)
     TraceShort(start, std::min(a.GetDiagonal(), b.GetDiagonal()), branch);
   if (!isInside && !DipsIntoLimits(branch)) return;
   if (!branch.closed) {
@@ -791,10 +616,10 @@ void VyrSurSurSearch::StartIn(const Crossing& crossing) {
       VyrReverse(branch.nodes);
     }
   }
-  const bool isPoint = GetLength(branch) < 2 * resolution_;
+  const bool isPoint = VyrGetLength(branch.nodes) < 2 * resolution_;
   if (isPoint || OnlyTouchesLimit(branch, start)) {
     contacts_.push_back(start);  // a border that touches the other surface in one place
-    touches_.push_back({start, std::max(resolution_, GetLength(branch)), {}});
+    touches_.push_back({start, std::max(resolution_, VyrGetLength(branch.nodes)), {}});
   } else {
     AddBranch(std::move(branch), 0);
   }
@@ -803,7 +628,7 @@ void VyrSurSurSearch::StartIn(const Crossing& crossing) {
 // A branch that touches a limit from beyond it stays so near for a while that it seems to run along it.
 bool VyrSurSurSearch::OnlyTouchesLimit(const VyrSurSurBranch& branch, VyrTraceNode& at) const {
   constexpr double kFlattest = 10;  // radius of the bend between both, in sizes
-  const double near = resolution_ / 1000, length = GetLength(branch);
+  const double near = resolution_ / 1000, length = VyrGetLength(branch.nodes);
   if (branch.closed || length > 2 * std::sqrt(2 * near * kFlattest * size_)) return false;
   const VyrTraceNode &first = branch.nodes.front(), &last = branch.nodes.back();
   const std::vector<VyrTraceAxis> axes = VyrGetAxes({&a_.GetView(), &b_.GetView()});

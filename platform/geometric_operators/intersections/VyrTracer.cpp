@@ -129,6 +129,12 @@ void VyrSetSmoothDerivatives(std::vector<VyrTraceNode>& nodes, int unknowns) {
   }
 }
 
+double VyrGetLength(const std::vector<VyrTraceNode>& nodes) {
+  double length = 0;
+  for (std::size_t i = 1; i < nodes.size(); ++i) length += nodes[i].point.DistanceTo(nodes[i - 1].point);
+  return length;
+}
+
 double VyrGetSpanLength(const VyrTraceNode& a, const VyrTraceNode& b) {
   const double half = a.tangent.GetAngleTo(b.tangent) / 2;
   return a.point.DistanceTo(b.point) * (half > VyrMathh2 ? half / std::sin(half) : 1.0);

@@ -1,0 +1,23 @@
+#pragma once
+#include <optional>
+
+#include "VyrSurSurEquations.h"
+
+// Tells whether two surfaces that lie within the resolution of each other at a place are one around it.
+class VyrCommonArea {
+public:
+  // The size is that of the smaller surface.
+  VyrCommonArea(const VyrGeoView& a, const VyrGeoView& b, double size, double resolution)
+      : a_(a), b_(b), size_(size), resolution_(resolution), meeting_(a, b) {}
+
+  // Across a good part of them.
+  bool HoldsAt(const VyrTraceNode& at) const;
+  bool HoldsAround(const VyrTraceNode& at, double radius) const;
+
+private:
+  std::optional<bool> CompareAround(const VyrTraceNode& at, double distance) const;
+
+  const VyrGeoView &a_, &b_;
+  double size_, resolution_;
+  VyrMeetingEquations meeting_;
+};
