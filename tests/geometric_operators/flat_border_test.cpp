@@ -247,6 +247,15 @@ TEST_F(FlatBorders, AHoleThatTouchesTheBorderIsInTheRegion) {
   }
 }
 
+// Ahead of the hole there is but a narrow tip of the region.
+TEST_F(FlatBorders, AHoleBesideTheBorderIsOutOfTheRegion) {
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
+  VyrFlatBorder border(plane);
+  border.AddChain(Polygon(plane, {{8.1, 2.8}, {3.9, 8.7}, {9.42, 2.25}, {3.7, 9.7}, {1.1, 1.7}}));
+  border.AddChain(Polygon(plane, {{7.4, 2.03}, {5.8, 0.5}, {5.3, 2.1}}));
+  EXPECT_FALSE(border.BoundsOneRegion());
+}
+
 TEST_F(FlatBorders, BandRoundACylinderHasTwoChainsThatTurn) {
   VyrCylinder* const cylinder = Keep(factory_->CreateCylinder(VyrMathAxis(), 2, 0, Vyr2PI, -10, 10));
   const double turn = 2 * Vyr2PI;

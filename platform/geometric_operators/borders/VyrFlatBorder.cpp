@@ -410,14 +410,20 @@ std::vector<VyrFlatBorder::Hit> VyrFlatBorder::LookOut(int number, bool leaving,
   const VyrMathVector2D across(-ahead.GetY(), ahead.GetX()), ways[] = {ahead, -ahead, across, -across};
   const int count = chain.IsRound() ? 1 : period_[0] > 0 || period_[1] > 0 ? 2 : 4;
   std::vector<Hit> hits;
+  Hit entered;  // a hole that lies beside its region may have nothing ahead
   bool isFree = false;
   for (int i = 0; i < count; ++i) {
     const Hit hit = LookFromFarthest(number, ways[i], false);
-    if (hit.chain >= 0 && hit.IsClear() && hit.fromInside) hits.push_back(hit);
+    if (hit.chain >= 0 && hit.IsClear()) {
+      if (hit.fromInside) hits.push_back(hit);
+      if (!hit.fromInside && entered.chain < 0) entered = hit;
+    }
     if (i == 0 && !hits.empty() && !allRound) return hits;
     if (i == 0) isFree = hit.chain < 0;
   }
-  if (hits.empty()) hits.push_back(LookFromFarthest(number, ahead, leaving));
+  if (hits.empty()) {
+    hits.push_back(entered.chain >= 0 && !leaving ? entered : LookFromFarthest(number, ahead, leaving));
+  }
   if (isFree) hits.front().end = ahead.GetX() + ahead.GetY() > 0 ? 1 : 0;
   return hits;
 }

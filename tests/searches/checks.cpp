@@ -1,0 +1,169 @@
+// Sound and broken bodies for the body checker: borders and wires that cross themselves or do not, holes that reach
+// over the border or lie beside it. KIND=1 runs one of the checks only.
+#include <algorithm>
+#include <cmath>
+
+#include "Cutting.h"
+#include "PatchBody.h"
+#include "Search.h"
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrCheckerBody.h"
+#include "VyrGeoFactory.h"
+#include "VyrMathConstants.h"
+#include "VyrPlane.h"
+#include "VyrTopData.h"
+
+namespace {
+constexpr double kResolution = 1e-3;
+
+struct Place {
+  double x, y;
+};
+using Polygon = std::vector<Place>;
+
+double GetDistance(const Place& at, const Place& from, const Place& to) {
+  const double dx = to.x - from.x, dy = to.y - from.y, square = dx * dx + dy * dy;
+  const double ratio = std::clamp(((at.x - from.x) * dx + (at.y - from.y) * dy) / square, 0.0, 1.0);
+  return std::hypot(at.x - from.x - ratio * dx, at.y - from.y - ratio * dy);
+}
+
+double GetTurn(const Place& a, const Place& b, const Place& c) {
+  return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
+}
+
+// Below 0 by as much as they reach over each other where they cross.
+double GetDistance(const Place& a, const Place& b, const Place& c, const Place& d) {
+  const double least =
+      std::min({GetDistance(a, c, d), GetDistance(b, c, d), GetDistance(c, a, b), GetDistance(d, a, b)});
+  return GetTurn(a, b, c) * GetTurn(a, b, d) < 0 && GetTurn(c, d, a) * GetTurn(c, d, b) < 0 ? -least : least;
+}
+
+// The least one of sides that are no neighbours, and of the far ends of those that are.
+double GetRoom(const Polygon& polygon, bool isClosed) {
+  const int corners = static_cast<int>(polygon.size()), sides = isClosed ? corners : corners - 1;
+  const auto at = [&](int i) { return polygon[i % corners]; };
+  double least = 1e9;
+  for (int i = 0; i < sides; ++i) {
+    for (int k = i + 1; k < sides; ++k) {
+      const bool follows = k == i + 1, closes = isClosed && i == 0 && k == sides - 1;
+      if (follows)
+        least = std::min({least, GetDistance(at(k + 1), at(i), at(i + 1)), GetDistance(at(i), at(k), at(k + 1))});
+      if (closes)
+        least = std::min({least, GetDistance(at(k), at(i), at(i + 1)), GetDistance(at(i + 1), at(k), at(k + 1))});
+      if (!follows && !closes) least = std::min(least, GetDistance(at(i), at(i + 1), at(k), at(k + 1)));
+    }
+  }
+  return least;
+}
+
+double GetArea(const Polygon& polygon) {
+  double area = 0;
+  for (std::size_t i = 2; i < polygon.size(); ++i) area += GetTurn(polygon[0], polygon[i - 1], polygon[i]) / 2;
+  return area;
+}
+
+bool IsInside(const Polygon& polygon, const Place& at) {
+  bool isInside = false;
+  for (std::size_t i = 0; i < polygon.size(); ++i) {
+    const Place &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
+    if ((a.y > at.y) != (b.y > at.y) && at.x < a.x + (at.y - a.y) / (b.y - a.y) * (b.x - a.x)) isInside = !isInside;
+  }
+  return isInside;
+}
+
+class Scene {
+public:
+  explicit Scene(int seed) : dice_(static_cast<unsigned>(seed)) {
+    const auto vector = [&] { return VyrMathVector(dice_.Between(-1, 1), dice_.Between(-1, 1), dice_.Between(-1, 1)); };
+    if (dice_.Chance(0.5)) return;
+    const VyrMathVector x = vector(), z = vector();
+    axis_ = VyrMathAxis(VyrMathO + vector() * 50, x, z ^ x, z);
+  }
+  ~Scene() { VyrCloseKroContainer(factory_); }
+  Scene(const Scene&) = delete;
+  Scene& operator=(const Scene&) = delete;
+
+  std::string CheckBorder() {
+    Polygon outer = Draw(3 + dice_.Below(4), 10);
+    double room = GetRoom(outer, true);
+    if (std::abs(GetArea(outer)) < 0.1) return "";
+    if (GetArea(outer) < 0) std::ranges::reverse(outer);
+    std::vector<Polygon> loops{outer};
+    bool isHoleInside = true;
+    if (dice_.Chance(0.4)) {
+      Polygon hole = Draw(3, 3);
+      const double x = dice_.Between(-1, 8), y = dice_.Between(-1, 8);
+      for (Place& corner : hole) corner.x += x, corner.y += y;
+      if (std::abs(GetArea(hole)) < 0.1) return "";
+      if (GetArea(hole) > 0) std::ranges::reverse(hole);
+      isHoleInside = IsInside(outer, hole[0]);
+      room = std::min(room, GetRoom(hole, true));
+      for (std::size_t i = 0; i < outer.size(); ++i) {
+        for (std::size_t k = 0; k < 3; ++k) {
+          room = std::min(room, GetDistance(outer[i], outer[(i + 1) % outer.size()], hole[k], hole[(k + 1) % 3]));
+        }
+      }
+      loops.push_back(hole);
+    }
+    PatchBody parts(*factory_);
+    VyrPlane* const plane =
+        factory_->CreatePlane(VyrMathPlane(axis_.GetOrigin(), axis_.GetFirstDirection(), axis_.GetSecondDirection()));
+    std::vector<PatchBody::Loop> borders;
+    for (const Polygon& loop : loops) {
+      std::vector<VyrSurParam> corners;
+      for (const Place& at : loop) corners.emplace_back(at.x, at.y, plane);
+      borders.push_back(parts.MakePolygon(plane, corners));
+    }
+    parts.AddFace(plane, borders);
+    return Judge(FindFaults(parts.MakeShell()), room, isHoleInside);
+  }
+
+  std::string CheckWire() {
+    const bool isClosed = dice_.Chance(0.5);
+    const Polygon polygon = Draw(3 + dice_.Below(4), 10);
+    std::vector<VyrMathPoint> points;
+    for (const Place& at : polygon) points.push_back(axis_.FromFrame(at.x, at.y, 0));
+    VyrBody* const wire = MakePolyline(*factory_, points, isClosed);
+    VyrListPtrVyrCell edges;  // wires may cross themselves, unless their edges are asked for
+    wire->GetAllCells(edges, 1);
+    VyrTopData data;
+    const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory_, &data, wire, &edges));
+    checker->Run();
+    return Judge(checker->GetLogicalResult() ? "" : "edges that cross", GetRoom(polygon, isClosed), true);
+  }
+
+private:
+  Polygon Draw(int count, double size) {
+    Polygon polygon;
+    const bool isOnGrid = dice_.Chance(0.5);
+    while (static_cast<int>(polygon.size()) < count) {
+      const Place at = isOnGrid ? Place{size / 4 * dice_.Below(5), size / 4 * dice_.Below(5)}
+                                : Place{dice_.Between(0, size), dice_.Between(0, size)};
+      const auto isHere = [&](const Place& other) { return std::hypot(other.x - at.x, other.y - at.y) < 0.01; };
+      if (std::ranges::none_of(polygon, isHere)) polygon.push_back(at);
+    }
+    return polygon;
+  }
+
+  static std::string Judge(const std::string& faults, double room, bool isSound) {
+    // Between these a body touches itself.
+    const bool isClear = room > 2 * kResolution, crosses = room < -2 * kResolution;
+    if (isClear && isSound && !faults.empty()) return "false alarm: " + faults;
+    if ((crosses || (isClear && !isSound)) && faults.empty()) return "missed, room " + std::to_string(room);
+    return "";
+  }
+
+  Dice dice_;
+  VyrGeoFactory* const factory_ = VyrCreateKroContainer();
+  VyrMathAxis axis_;
+};
+}  // namespace
+
+int main(int argc, char** argv) {
+  const int only = static_cast<int>(GetSetting("KIND", -1));
+  return SearchSeeds(argc, argv, [&](int seed) -> std::string {
+    Scene scene(seed);
+    return (only < 0 ? seed % 2 : only) == 0 ? scene.CheckBorder() : scene.CheckWire();
+  });
+}
