@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "JoinedSheets.h"
 #include "PatchBody.h"
+#include "TestBodies.h"
+#include "VyrBody.h"
 #include "VyrCone.h"
 #include "VyrCylinder.h"
 #include "VyrGeoFactory.h"
@@ -101,6 +104,17 @@ VyrBody* KnownSolid::Make(VyrGeoFactory& factory) const {
   return parts.MakeSolid();
 }
 
+VyrBody* KnownSolid::MakeShells(VyrGeoFactory& factory, Dice& dice) const {
+  VyrBody* const body = MakeFreeShells(Make(factory));
+  const double slip = GetSetting("SLIP", 0) / std::sqrt(12.0);
+  if (slip == 0) return body;
+  std::vector<VyrMathVector> shifts;
+  for (int i = body->GetNbCells(2); i > 0; --i) {
+    shifts.emplace_back(dice.Between(-slip, slip), dice.Between(-slip, slip), dice.Between(-slip, slip));
+  }
+  return JoinShiftedFaces(body, shifts);
+}
+
 double KnownSolid::GetDistance(const VyrMathPoint& point) const {
   const VyrMathVector at = axis_.ToFrame(point);
   const double out = std::hypot(at.GetX(), at.GetY()), z = at.GetZ();
@@ -142,6 +156,17 @@ VyrMathPoint KnownSolid::Pick(Dice& dice) const {
   const double hair = GetSetting("HAIR", 0);
   const VyrMathVector by(dice.Between(-hair, hair), dice.Between(-hair, hair), dice.Between(-hair, hair));
   return axis_.FromFrame(at.GetX(), at.GetY(), at.GetZ()) + by;
+}
+
+KnownSolid KnownSolid::PutOn(const KnownSolid& other, Dice& dice) const {
+  const VyrMathVector ways[] = {other.axis_.GetFirstDirection(), other.axis_.GetSecondDirection(),
+                                other.axis_.GetThirdDirection()};
+  const int first = dice.Below(3), second = (first + 1 + dice.Below(2)) % 3;
+  VyrMathVector x = ways[first], z = ways[second] * (dice.Chance(0.5) ? 1 : -1);
+  if (dice.Chance(0.3)) z = z + x * (dice.Chance(0.5) ? 1 : dice.Between(-1, 1)), x = z ^ x;
+  KnownSolid placed = *this;
+  placed.axis_ = VyrMathAxis(other.Pick(dice), x, z ^ x, z);
+  return placed;
 }
 
 KnownSolid KnownSolid::Grown(double by) const {

@@ -16,6 +16,8 @@ public:
   KnownSolid(Kind kind, Dice& dice);
 
   VyrBody* Make(VyrGeoFactory& factory) const;
+  // Its free shells; with the setting SLIP they are joined of faces that lie apart by up to so much.
+  VyrBody* MakeShells(VyrGeoFactory& factory, Dice& dice) const;
   Kind GetKind() const { return kind_; }
   const VyrMathAxis& GetAxis() const { return axis_; }
   // Its largest measure.
@@ -24,6 +26,8 @@ public:
   double GetDistance(const VyrMathPoint& point) const;
   // A place on or beside it, mostly in line with its corners, edges, seams and axis.
   VyrMathPoint Pick(Dice& dice) const;
+  // The same with its foot in a special place of another one, mostly square to that.
+  KnownSolid PutOn(const KnownSolid& other, Dice& dice) const;
   // The same with all its skin moved outwards.
   KnownSolid Grown(double by) const;
 
