@@ -3,6 +3,7 @@
 #include <cmath>
 #include <optional>
 
+#include "EdgeCrossing.h"
 #include "NormalInShell.h"
 #include "SketchErrors.h"
 #include "TopoGeodesicChangeFace.h"
@@ -219,14 +220,14 @@ void VyrStartPointParallelCx2::SetOrientation(short orientationInWire, double& r
 }
 
 // In a gap the wire may lie beside its face, and the parallel lead away from that: it starts on the next face then,
-// where the line comes there. Answers the way to that place.
-double VyrStartPointParallelCx2::TakeFaceAhead(const VyrMathVector& along, double distance, VyrFace*& face,
-                                               VyrSurParam& place) const {
+// where the line comes there.
+void VyrStartPointParallelCx2::TakeFaceAhead(const VyrMathVector& along, double distance, VyrFace*& face,
+                                             VyrSurParam& place) const {
   constexpr short kInside = -1;
   const VyrMathPoint from = face->GetSurface()->EvalPoint(place);
   const VyrListPtrVyrEdge gaps = VyrFindGapsBeside(face, from);
   VyrTopData data(configuration_);
-  if (!gaps.Size() || VyrTopologicalOperator(factory_, &data).CalculatePosition(face, place) == kInside) return 0;
+  if (!gaps.Size() || VyrTopologicalOperator(factory_, &data).CalculatePosition(face, place) == kInside) return;
   const VyrMathVector normal = EvalNormal(shell_, face, place, "VyrStartPointParallelCx2::Eval  rank");
   const VyrMathVector way = (normal ^ along) * (distance_ < 0 ? -1 : 1);
   for (const VyrEdge* const edge : gaps) {
@@ -246,11 +247,10 @@ double VyrStartPointParallelCx2::TakeFaceAhead(const VyrMathVector& along, doubl
     if (width <= 0 || beyond <= 0 || way * out <= 0) continue;
     face = next;
     const double left = (width - beyond) / (way * out), length = left > 0 && left < distance ? left : 0;
-    if (next->GetSurface()->GetParam(from + way * length, place)) return length;
-    place = shore->EvalSurParam(curve->ConvertParam(foot, shore));
-    return 0;
+    if (!next->GetSurface()->GetParam(from + way * length, place))
+      place = shore->EvalSurParam(curve->ConvertParam(foot, shore));
+    return;
   }
-  return 0;
 }
 
 void VyrStartPointParallelCx2::Eval(double t, VyrFace*& face, VyrSurParam& surParam, VyrMathVector& direction,
@@ -282,15 +282,19 @@ void VyrStartPointParallelCx2::Eval(double t, VyrFace*& face, VyrSurParam& surPa
   constexpr const char* kNoRank = "VyrStartPointParallelCx2::Eval  rank";
   VyrMathVector normal = EvalNormal(shell_, face, surParam, kNoRank);
   const VyrFace* const own = face;
-  const double onTheWay = gap.IsOpen() ? 0 : TakeFaceAhead(along, distance, face, surParam);
+  const VyrMathPoint from = face->GetSurface()->EvalPoint(surParam);
+  if (!gap.IsOpen()) TakeFaceAhead(along, distance, face, surParam);
   if (gap.IsOpen()) normal = gap.EvalMeanNormal(shell_, kNoRank);
   direction = (normal ^ along) * (distance_ < 0 ? -1 : 1);
-  if (face != own) direction = GoOverFold(direction, normal, EvalNormal(shell_, face, surParam, kNoRank));
+  if (face != own) {
+    const VyrMathVector leaving = direction;
+    direction = GoOverFold(direction, normal, EvalNormal(shell_, face, surParam, kNoRank));
+    distance -= VyrMeasureLeap(from, face->GetSurface()->EvalPoint(surParam), leaving, direction);
+  }
   if (gap.IsOpen()) {
     if (!gap.Cross(factory_, configuration_, edgeCurve_->EvalPoint(at), normal, direction)) return;
     return gap.Leave(factory_->GetResolution(), face, surParam, direction, distance);
   }
-  distance -= onTheWay;
   TakeSideAhead(*edgeCurve_, at, face->GetSurface(), direction, surParam);
 }
 

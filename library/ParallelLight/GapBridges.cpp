@@ -112,8 +112,18 @@ VyrMathPoint GapBridges::GoOn(const Step& step, bool atStart, const VyrMathPoint
   return std::isfinite(share) && IsAcross(from, place) ? place : beside;
 }
 
+bool GapBridges::IsSideStep(const Step& before, const Step& step, const Step& after) const {
+  constexpr double kEven = 0.99995;  // cosine
+  const VyrMathVector comes = GetTangent(before, false), leaves = GetTangent(after, true);
+  const VyrFace* const face = FindFaceUnder(*step.edge);
+  if (!face || std::min(comes * GetTangent(step, true), GetTangent(step, false) * leaves) < kEven) return false;
+  const VyrMathPoint from = BringOver(face, GetEnd(before, false).point), to = GetEnd(after, true).point;
+  return KeepStraight(face, from, comes, to) == to;
+}
+
 bool GapBridges::LiesBeside(const Step& before, const Step& step, const Step& after) const {
   if (RunsAlongGap(step)) return false;
+  if (IsSideStep(before, step, after)) return false;
   // A corner of a third face that it passes over is no gap.
   const VyrFace* const own = FindFaceUnder(*step.edge);
   if (own && own != FindFaceUnder(*before.edge) && own != FindFaceUnder(*after.edge)) return false;

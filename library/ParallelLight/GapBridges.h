@@ -57,6 +57,9 @@ private:
   // Of the joined edge on whose curves the step runs; 0 on faces.
   double GetGapAlong(const Step& step) const;
   bool RunsAlongGap(const Step& step) const { return GetGapAlong(step) > 0; }
+  // A piece that runs as its neighbours do, only a little aside, stays: a straight way past it would be slanted, and
+  // have corners for the parallels of the wire.
+  bool IsSideStep(const Step& before, const Step& step, const Step& after) const;
   // Beside the gaps of the shell and of the guide a short piece may lie beside the straight way of its neighbours, as
   // where faces end at different heights.
   bool LiesBeside(const Step& before, const Step& step, const Step& after) const;

@@ -67,16 +67,6 @@ struct Frame {
   }
 };
 
-// What a line takes to come over a gap, as if both faces went on to where they meet; at most the width of the gap. It
-// changes evenly with the line, also where the gap lies square to one of both directions.
-double MeasureLeap(const VyrMathPoint& from, const VyrMathPoint& to, VyrMathVector arriving, VyrMathVector leaving) {
-  arriving.Normalize();
-  leaving.Normalize();
-  const VyrMathVector gap = to - from;
-  const double width = gap.Norm(), ahead = gap * (arriving + leaving), turn = 1 + arriving * leaving;
-  return std::abs(ahead) < width * turn ? ahead / turn : std::copysign(width, ahead);
-}
-
 // The plane in which the line bends.
 VyrPlane* MakePlane(VyrGeoFactory* factory, const VyrMathPoint& point, const VyrMathVector& normal,
                     const VyrMathVector& direction) {
@@ -301,6 +291,14 @@ private:
 
 }  // namespace
 
+double VyrMeasureLeap(const VyrMathPoint& from, const VyrMathPoint& to, VyrMathVector arriving, VyrMathVector leaving) {
+  arriving.Normalize();
+  leaving.Normalize();
+  const VyrMathVector gap = to - from;
+  const double width = gap.Norm(), ahead = gap * (arriving + leaving), turn = 1 + arriving * leaving;
+  return std::abs(ahead) < width * turn ? ahead / turn : std::copysign(width, ahead);
+}
+
 bool TopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrShell* shell,
                              VyrFace* face1, VyrFace* face2, VyrEdge* edge, VyrPointOnEdgeCurve* point,
                              VyrMathVector& direction, VyrSurParam& parameterOut, VyrMathVector& directionOut,
@@ -345,7 +343,7 @@ bool TopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* c
     directionOut = next.direction;
     reached = next.pcurve->EvalPoint(next.param);
   }
-  distanceOut = MeasureLeap(frame1.point, reached, direction, directionOut);
+  distanceOut = VyrMeasureLeap(frame1.point, reached, direction, directionOut);
   return true;
 }
 
@@ -397,7 +395,7 @@ bool NewTopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration
   const Frame frame2(*edge->GetCurve(), *pcurve2, at2, shell, face);
   if (!edgeOnFace1) {
     directionOut = frame2.Carry(frame1, direction);
-    distanceOut = MeasureLeap(frame1.point, frame2.point, direction, directionOut);
+    distanceOut = VyrMeasureLeap(frame1.point, frame2.point, direction, directionOut);
     return true;
   }
   VyrMathVector axis(1, 0, 0);
@@ -407,7 +405,7 @@ bool NewTopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration
   if ((frame1.normal ^ axis) * direction < 0) axis = -axis;
   const double angle = frame1.normal.GetAngleTo(frame2.normal);
   directionOut = VyrMathTransformation(angle, VyrMathLine(frame1.point, axis)) * direction;
-  distanceOut = MeasureLeap(frame1.point, frame2.point, direction, directionOut);
+  distanceOut = VyrMeasureLeap(frame1.point, frame2.point, direction, directionOut);
   return true;
 }
 

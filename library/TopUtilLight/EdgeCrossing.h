@@ -1,7 +1,12 @@
 #pragma once
 #include "VyrForward.h"
+#include "VyrMathVector.h"
 
 class VyrCrvParam;
+
+// What a line takes to come over a gap, as if both faces went on to where they meet; at most the width of the gap. It
+// changes evenly with the line, also where the gap lies square to one of both directions.
+double VyrMeasureLeap(const VyrMathPoint& from, const VyrMathPoint& to, VyrMathVector arriving, VyrMathVector leaving);
 
 // A line on a shell runs over an edge: where and in which direction it goes on. The direction keeps its parts along the
 // edge and across it; distances are negative when the new place lies behind the old one.

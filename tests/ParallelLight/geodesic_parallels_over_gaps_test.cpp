@@ -150,10 +150,9 @@ TEST_F(GeodesicParallel, CrossesTheGapOfADomeAtAFlatAngle) {
 TEST_F(GeodesicParallel, RunsStraightBesideTheJointOfPanelsThatHaveSlippedAlongIt) {
   const struct {
     double length, width, joint, gap, slip, inset;
-  } cases[] = {{900, 720, 438, 0.0005, 0.0007, 15},
-               {900, 720, 438, 0.0005, 0.002, 15},
-               {1345, 1059.7, 597.31, 0.0005, 0.0012, 5},
-               {1345, 1059.7, 597.31, 0.0002, 0.0045, 5}};
+  } cases[] = {{900, 720, 438, 0.0005, 0.0007, 15},         {900, 720, 438, 0.0005, 0.002, 15},
+               {1345, 1059.7, 597.31, 0.0005, 0.0012, 5},   {1345, 1059.7, 597.31, 0.0002, 0.0045, 5},
+               {713.4, 1155.4, 752.69, 0.0117, 0.0024, 29}, {883.435, 1062.4, 539.7334, 0.0086, 0.0074, 28.2}};
   for (const auto& [length, width, joint, gap, slip, inset] : cases) {
     SCOPED_TRACE(slip);
     VyrListPtrVyrBody sheets{
@@ -163,13 +162,14 @@ TEST_F(GeodesicParallel, RunsStraightBesideTheJointOfPanelsThatHaveSlippedAlongI
     const VyrBody* const line = Offset(GetBorder(shell), shell, inset, 1);
     ASSERT_TRUE(line);
     for (const VyrEdge* const edge : CellsOf<VyrEdge>(line)) {
-      VyrCrvParam start, end;
-      VyrMathVector before, behind;
-      edge->GetEndParams(start, end);
-      edge->GetTangent(start, before);
-      edge->GetTangent(end, behind);
       if (edge->GetLength() > 1) continue;
-      EXPECT_LT(before.GetAngleTo(behind), 0.01);
+      VyrCrvParam ends[2];
+      edge->GetEndParams(ends[0], ends[1]);
+      for (const VyrCrvParam& end : ends) {
+        VyrMathVector along;
+        edge->GetTangent(end, along);
+        EXPECT_NEAR(along.GetX(), 0, 0.005);
+      }
     }
   }
 }
