@@ -5,6 +5,7 @@
 #include <cmath>
 #include <memory>
 
+#include "VyrAs.h"
 #include "VyrErrors.h"
 #include "VyrGeoViews.h"
 #include "VyrIsMissing.h"
@@ -13,20 +14,37 @@
 #include "VyrPCurve.h"
 #include "VyrResultCurves.h"
 #include "VyrSearchSides.h"
-#include "VyrStraightWay.h"
+#include "VyrSphere.h"
 #include "VyrSurSurEquations.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 
 namespace {
 
-using State = VyrStraightWay::State;
+// u, v and their change for each unit of length.
+using State = std::array<double, 4>;
+
+// Along a great circle, for less than half of it. Exact however near that passes a pole, where the parameters change
+// faster than any step can follow. False when it ends right in one.
+bool GoAlongGreatCircle(double radius, const State& from, double length, State& to) {
+  // On a sphere of radius 1 whose first meridian runs through the start.
+  const auto [u, v, du, dv] = from;
+  const double up = std::sin(v / radius), out = std::cos(v / radius);
+  const VyrMathVector start(out, 0, up), ahead(-up * dv, out * du, out * dv);
+  const double cosine = std::cos(length / radius), sine = std::sin(length / radius);
+  const VyrMathVector end = start * cosine + ahead * sine, beyond = ahead * cosine - start * sine;
+  const double x = end.GetX(), y = end.GetY(), z = end.GetZ(), toAxis = std::hypot(x, y);
+  if (toAxis == 0) return false;
+  const VyrMathVector east(-y / toAxis, x / toAxis, 0), north(-z * x / toAxis, -z * y / toAxis, toAxis);
+  to = {u + radius * std::atan2(y, x), radius * std::atan2(z, toAxis), beyond * east / toAxis, beyond * north};
+  return true;
+}
 
 class Line {
 public:
   // Each step has to end within `exactness` of the geodesic, and the cubic over it to stay within the tolerance.
   Line(const VyrGeoView& view, const VyrSurface& surface, double exactness, double tolerance)
-      : surface_(view), straight_(surface), exactness_(exactness), tolerance_(tolerance) {}
+      : surface_(view), sphere_(VyrAs<VyrSphere>(&surface)), exactness_(exactness), tolerance_(tolerance) {}
 
   // Straight on in the surface: the change of direction is square to it. False in a pole that it does not leave or
   // reach along a meridian.
@@ -50,10 +68,11 @@ public:
 
   // Answers the estimated error, or a negative number when it fails.
   double Step(const State& from, double h, State& to) const {
-    if (straight_.IsKnown()) return straight_.GoOn(from, h, to) ? 0 : -1;
+    if (sphere_) return GoAlongGreatCircle(sphere_->GetRadius(), from, h, to) ? 0 : -1;
     return Integrate(from, h, to);
   }
-  bool IsExact() const { return straight_.IsKnown(); }
+  // How near to a pole the way counts as one into it.
+  double GetRoomAtPole() const { return sphere_ ? 10 * exactness_ : tolerance_; }
 
   // One step of Dormand and Prince.
   double Integrate(const State& from, double h, State& to) const {
@@ -165,7 +184,7 @@ private:
   }
 
   const VyrGeoView& surface_;
-  VyrStraightWay straight_;
+  const VyrSphere* sphere_;  // null for any other surface
   double exactness_, tolerance_;
 };
 
@@ -247,7 +266,7 @@ int VyrGeodesic::Run() {
     step = std::min(step, left);
     // Beside a pole rounding would turn the line: it comes near by halves and ends there.
     double toPole = 0;
-    const VyrPole* const pole = FindPoleAhead(tree, state, line.IsExact() ? 10 * exactness : tolerance_, toPole);
+    const VyrPole* const pole = FindPoleAhead(tree, state, line.GetRoomAtPole(), toPole);
     const bool isThere = toPole <= std::min(left, 10 * resolution);
     if (pole && (toPole <= step || isThere)) {
       if (isThere) {
