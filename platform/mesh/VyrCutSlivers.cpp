@@ -102,17 +102,16 @@ VyrEdge* FindFlatSide(const VyrFace& face) {
   return distance < face.GetTolerance().GetResolution() ? longest : nullptr;
 }
 
-// The face beyond the long side must not have the other corner already.
+// The faces beyond the long side must not have the other corner already.
 void DropIfFlat(VyrFace* face, VyrBody* body, VyrTopData& data) {
   VyrEdge* const side = FindFlatSide(*face);
   if (!side || side->IsFrozen()) return;
-  VyrListPtrVyrCell beyond, sides, corners;
+  VyrListPtrVyrCell beyond, sides;
   side->GetBoundedCells(body, beyond);
   beyond.Remove(face);
-  if (beyond.Size() != 1) return;
-  beyond[1]->GetAllCells(corners, 0);
   const VyrVertex* const tip = GetTip(*face, *side);
-  if (std::ranges::any_of(corners, [&](const VyrCell* corner) { return corner == tip; })) return;
+  if (!beyond.Size() || std::ranges::any_of(beyond, [&](const VyrCell* other) { return tip->IsBounding(other); }))
+    return;
 
   face->GetAllCells(sides, 1);
   sides.Remove(side);
@@ -144,7 +143,10 @@ bool CutTip(VyrEdge* edge, VyrFace* face, VyrVertex* tip, VyrBody* body, VyrTopD
   if (fromEnds < resolution || !line) return false;
   // Each face has the edge where its own cut lies.
   const VyrEdgeOnSurface there(edge, line);
-  if (DistanceMinToSegment(place, there.EvalPoint(0), there.EvalPoint(1)) >= resolution) return false;
+  VyrMathPoint foot;
+  double ratio = 0;
+  if (DistanceMinToSegment(place, there.EvalPoint(0), there.EvalPoint(1), foot, ratio) >= resolution) return false;
+  if (ratio <= 0 || ratio >= 1) return false;  // the next side goes on beyond the tip
   face->GetAllCells(sides, 1);
   edge->GetBoundedCells(body, beyond);
   beyond.Remove(face);
@@ -154,9 +156,9 @@ bool CutTip(VyrEdge* edge, VyrFace* face, VyrVertex* tip, VyrBody* body, VyrTopD
 
   VyrEdgeCurve* const curve = edge->GetCurve();
   VyrSubstitution substitution(body, data.GetJournal());
-  VyrPointOnEdgeCurve* const foot =
+  VyrPointOnEdgeCurve* const stop =
       body->GetFactory()->CreatePointOnEdgeCurve(curve, curve, VyrFindFootOn(*edge, place));
-  const VyrEdgeChain parts = substitution.SplitEdge(edge, {{corner, foot}});
+  const VyrEdgeChain parts = substitution.SplitEdge(edge, {{corner, stop}});
   VyrEdgeChain along;
   along.edges.Append(next);
   along.senses.Append(isForwards == isAtStart ? 1 : -1);

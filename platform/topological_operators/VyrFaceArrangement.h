@@ -6,6 +6,8 @@
 #include "VyrEdgeOnSurface.h"
 #include "VyrFewList.h"
 
+class VyrFlatBorder;
+
 // Parts a region of a surface along segments that lie in it. Uses around the region have it on their left, as seen from
 // the tip of the surface's normal times `orientation`; segments have it on both sides. A segment that separates nothing
 // takes no part. Works on edges that share their vertices; it edits no cell.
@@ -82,6 +84,11 @@ private:
   bool DropIdleSegments();
   // What takes part hangs together, and the surface is a plane: then one loop runs round each region of a face.
   bool HasOneLoopForEachRegion() const;
+  // Of loops that hang together one at most is a hole, round all others. What else seems to be one by rounding is a
+  // region without width.
+  std::vector<bool> FindFlatLoops(const std::vector<const Halves*>& loops, const VyrFlatBorder& border) const;
+  // For each star one of those with which it hangs together, the same one for all of them.
+  std::vector<int> GroupStars() const;
   std::vector<Region> GroupRegions(const std::vector<Halves>& loops) const;
   Loop MakeLoop(const Halves& halves) const;
 

@@ -91,6 +91,7 @@ private:
   void DropUpperCells(int operand, Node& place) const;
   // False when it stays as it is.
   bool ComeOn(int node, int operand, Cell cell);
+  void SetCells(int node, int operand, const Node& place);
   void TakeOverCrossings(int node, int operand);
   void MoveOnto(int node, int operand, const Cell& cell);
 
@@ -122,6 +123,12 @@ private:
   // Nodes on an edge between the ends of a piece that runs along it come on all of its cells. False when there are
   // none.
   bool MeetAlongEdges();
+  // An edge that lies on a face at one of two nodes, and beside it at the other one, lies on it between them: both come
+  // on the face. False when there are none.
+  bool MeetFacesAlongEdges();
+  // The nodes on each edge, by their places there.
+  using Along = std::vector<std::pair<double, int>>;
+  std::vector<Along> FindNodesAlongEdges(int operand) const;
   // The edge of a face that runs from one node to the other, -1 for none.
   int FindEdgeBetween(int operand, int face, int start, int end) const;
 

@@ -310,31 +310,46 @@ TEST_F(ScannedRings, AreBoredAcrossAndFilled) {
   }
 }
 
-// Two plates on a pin, each with a hole of other corners, leave strips without width beside it.
+// Two plates on a pin, each with a hole of other corners, leave strips and tips without width beside it.
 TEST_F(PolyhedralCuts, PartPlatesOnAPin) {
-  constexpr double kRadius = 1.817315;
-  const auto makeColumn = [&](int count, double turn) {
-    std::vector<VyrMathPoint2D> corners;
-    for (int i = 0; i < count; ++i) {
-      const double angle = turn + Vyr2PI * i / count;
-      corners.emplace_back(kRadius * std::cos(angle), kRadius * std::sin(angle));
-    }
-    const VyrTessSettings settings(0.02, VyrMathInfinite, VyrPI);
-    return Keep(VyrCreatePolyBody(factory_, &data_, MakePrism(corners, 0, 5), settings));
+  struct Column {
+    int sides;  // round without any
+    double turn;
   };
-  VyrBody* whole = makeColumn(17, 0);
-  for (const auto& [level, hole] : {std::pair{1, makeColumn(22, 0)}, {2, makeColumn(11, 5.141724)}}) {
-    VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {-3, -3, 1.0 * level}, 6, 6, 1)));
-    whole = Trim(whole, Trim(plate, hole, NEGATIVE_POSITIVE_SIDE), NEGATIVE_NEGATIVE_SIDE);
+  struct Product {
+    double radius;
+    Column pin, holes[2];
+  };
+  for (const auto& [radius, pin, holes] :
+       {Product{1.817315, {17, 0}, {{22, 0}, {11, 5.141724}}}, Product{1.541780, {0, 0}, {{18, 0}, {7, 1.252919}}},
+        Product{0.463004, {23, 3.208941}, {{14, 5.277138}, {0, 0}}},
+        Product{0.424241, {16, 4.925359}, {{22, 1.017067}, {0, 0}}}}) {
+    SCOPED_TRACE(radius);
+    const auto makeColumn = [&, size = radius](const Column& column) {
+      if (column.sides == 0) return Keep(MakeFreeShells(MakeCylinder(*factory_, {VyrMathO, kX, kY, kZ}, size, 5)));
+      std::vector<VyrMathPoint2D> corners;
+      for (int i = 0; i < column.sides; ++i) {
+        const double angle = column.turn + Vyr2PI * i / column.sides;
+        corners.emplace_back(size * std::cos(angle), size * std::sin(angle));
+      }
+      const VyrTessSettings settings(0.02, VyrMathInfinite, VyrPI);
+      return Keep(VyrCreatePolyBody(factory_, &data_, MakePrism(corners, 0, 5), settings));
+    };
+    VyrBody* whole = makeColumn(pin);
+    for (const int level : {1, 2}) {
+      VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {-3, -3, 1.0 * level}, 6, 6, 1)));
+      whole = Trim(whole, Trim(plate, makeColumn(holes[level - 1]), NEGATIVE_POSITIVE_SIDE), NEGATIVE_NEGATIVE_SIDE);
+      EXPECT_EQ(FindFaults(whole), "");
+    }
+    VyrBody* const between = Keep(MakeSheet(*factory_, {-5, -5, 2}, kX * 10, kY * 10));
+    double sum = 0;
+    for (const VyrHybSelectionMode side : {POSITIVE_POSITIVE_SIDE, NEGATIVE_POSITIVE_SIDE}) {
+      VyrBody* const half = Trim(whole, between, side);
+      EXPECT_EQ(FindFaults(half), "");
+      sum += std::abs(MeasureVolume(half));
+    }
+    EXPECT_NEAR(sum, std::abs(MeasureVolume(whole)), 0.1);
   }
-  VyrBody* const between = Keep(MakeSheet(*factory_, {-5, -5, 2}, kX * 10, kY * 10));
-  double sum = 0;
-  for (const VyrHybSelectionMode side : {POSITIVE_POSITIVE_SIDE, NEGATIVE_POSITIVE_SIDE}) {
-    VyrBody* const half = Trim(whole, between, side);
-    EXPECT_EQ(FindFaults(half), "");
-    sum += std::abs(MeasureVolume(half));
-  }
-  EXPECT_NEAR(sum, std::abs(MeasureVolume(whole)), 0.1);
 }
 
 // A bore just touches the edge of a dovetail. There both parts have a corner, each its own one, within the resolution

@@ -187,6 +187,30 @@ TEST_F(PolyhedralCut, PlacesAcrossANarrowFaceAreOne) {
   }
 }
 
+// All its edges pass the sheet within two resolutions: what they cut out there is a place.
+TEST_F(PolyhedralCut, ATipOnlyTouchesWhatItHardlyPasses) {
+  for (const int count : {4, 5, 6}) {
+    SCOPED_TRACE(count);
+    std::vector<VyrMathPoint> points{{0, 0, 0}};
+    std::vector<std::vector<int>> faces(1);
+    for (int i = 0; i < count; ++i) {
+      const double angle = Vyr2PI * i / count;
+      points.emplace_back(0.6 * std::cos(angle), 0.6 * std::sin(angle), 10);
+      faces[0].push_back(i + 1);
+      faces.push_back({0, (i + 1) % count + 1, i + 1});
+    }
+    VyrBody* const pyramid = factory_.CreatePolyBody(points, faces);
+    VyrBody* const level = MakePolySheet({-5, -5, 0.01}, {10, 0, 0}, {0, 10, 0});
+    const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, pyramid, level, 1, 1));
+    try {
+      trim->Run();
+      ADD_FAILURE() << "cut";
+    } catch (const VyrTopOpInError& error) {
+      EXPECT_STREQ(error.GetMsgId(), "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+    }
+  }
+}
+
 // A slit is hardly wider than the resolution: a corner of each side lies on the other side's way round it.
 TEST_F(PolyhedralCut, ASlitIsPartedOnBothItsSides) {
   std::vector<VyrMathPoint> points;

@@ -23,7 +23,8 @@ PatchBody::Loop PatchBody::MakePolygon(VyrSurface* surface, const std::vector<Vy
   for (std::size_t i = 0; i < corners.size(); ++i) {
     const VyrSurParam &from = corners[i], &to = corners[(i + 1) % corners.size()];
     const VyrMathPoint middle = surface->EvalPoint({(from.GetU() + to.GetU()) / 2, (from.GetV() + to.GetV()) / 2});
-    const bool isPole = !factory_.AreDistinct(surface->EvalPoint(from), middle);
+    const VyrMathPoint start = surface->EvalPoint(from);
+    const bool isPole = !factory_.AreDistinct(start, middle) && !factory_.AreDistinct(start, surface->EvalPoint(to));
     if (!isPole) loop.push_back({factory_.CreatePLine(surface, from, to)});
   }
   return loop;

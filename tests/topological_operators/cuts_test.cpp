@@ -11,13 +11,21 @@
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
+#include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrFaceArrangement.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
 #include "VyrNurbsSurface.h"
+#include "VyrPLine.h"
+#include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSimCurve.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
+#include "VyrVertex.h"
 
 namespace {
 
@@ -308,5 +316,33 @@ TEST_F(Cuts, FreeFormShellsPartThoughTheyNearlyMeetInTheirEdges) {
       EXPECT_EQ(FindFaults(copy.GetBody()), "");
       EXPECT_NEAR(MeasureArea(copy.GetBody()), MeasureArea(body), 1e-2);
     }
+  }
+}
+
+// A cut runs along two sides of a hole that go straight on, but for rounding.
+TEST_F(Cuts, ARegionWithoutWidthIsNoHole) {
+  for (const double off : {-1e-12, 0.0, 1e-12}) {
+    SCOPED_TRACE(off);
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane());
+    const auto at = [&](double u, double v) { return VyrSurParam(u, v, plane); };
+    PatchBody parts(*factory_);
+    const std::vector<VyrSurParam> outline{at(0, 0), at(9, 0), at(9, 9), at(0, 9)},
+        hole{at(3, 3), at(3, 6), at(6, 6), at(6, 3), at(4, 3 + off)};
+    parts.AddFace(plane, {parts.MakePolygon(plane, outline), parts.MakePolygon(plane, hole)});
+    VyrBody* const body = Keep(parts.MakeShell());
+    VyrFace* const face = VyrCellsOf<VyrFace>(body)[1];
+    VyrPLine* const line = factory_->CreatePLine(plane, hole[3], hole[0]);
+    VyrSimCurve* const curve = factory_->CreateSimCurve({line}, {1});
+    VyrEdge* const cut = body->CreateEdge(curve);
+    for (const auto& [end, side] : {std::pair{curve->GetLimits().GetLow(), 1}, {curve->GetLimits().GetHigh(), -1}}) {
+      for (VyrVertex* const corner : VyrCellsOf<VyrVertex>(body)) {
+        if (corner->GetMathPoint().DistanceTo(curve->EvalPoint(end)) > 1e-6) continue;
+        cut->AddBoundingCell(corner, side, factory_->CreatePointOnEdgeCurve(curve, curve, end));
+      }
+    }
+    VyrFaceArrangement arrangement(plane, 1);
+    arrangement.AddParted(*face, {{cut, line}});
+    EXPECT_EQ(arrangement.Run().size(), 2u);
+    factory_->Remove(cut);
   }
 }

@@ -1,5 +1,7 @@
 #include "VyrFaceArrangement.h"
 
+#include <numeric>
+
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
@@ -146,6 +148,7 @@ std::vector<VyrFaceArrangement::Region> VyrFaceArrangement::GroupRegions(const s
       all.emplace_back().whole = whole->loop;
     }
   };
+  std::vector<const Halves*> halvesOf;  // of each chain; null for a whole loop
   for (const Halves& halves : loops) {
     addWholeLoops(halves.front().member);
     std::vector<VyrFlatBorder::Piece> pieces;
@@ -156,36 +159,73 @@ std::vector<VyrFaceArrangement::Region> VyrFaceArrangement::GroupRegions(const s
     }
     border.AddChain(pieces);
     all.push_back(MakeLoop(halves));
+    halvesOf.resize(all.size());
+    halvesOf.back() = &halves;
   }
   addWholeLoops(static_cast<int>(members_.size()));
+  halvesOf.resize(all.size());
+  const std::vector<bool> isFlat = FindFlatLoops(halvesOf, border);
+  VyrFlatBorder wide(surface_, orientation_);
+  std::vector<int> numbers;
+  for (std::size_t i = 0; i < all.size(); ++i) {
+    if (isFlat[i]) continue;
+    wide.AddChain(border.GetChains()[i]);
+    numbers.push_back(static_cast<int>(i));
+  }
   std::vector<Region> regions;
-  for (const std::vector<int>& chains : border.GroupRegions()) {
+  for (const std::vector<int>& chains : wide.GroupRegions()) {
     Region& region = regions.emplace_back();
     for (const int number : chains) {
-      region.push_back(std::move(all[number]));
-      region.back().isHole = border.GetChains()[number]->IsHole();
+      region.push_back(std::move(all[numbers[number]]));
+      region.back().isHole = wide.GetChains()[number]->IsHole();
     }
+  }
+  for (std::size_t i = 0; i < all.size(); ++i) {
+    if (isFlat[i]) regions.emplace_back().push_back(std::move(all[i]));
   }
   return regions;
 }
 
+std::vector<bool> VyrFaceArrangement::FindFlatLoops(const std::vector<const Halves*>& loops,
+                                                    const VyrFlatBorder& border) const {
+  std::vector<bool> isFlat(loops.size(), false);
+  const std::vector<int> groups = GroupStars();
+  std::vector<int> holeOf(stars_.size(), -1);
+  for (int i = 0; i < static_cast<int>(loops.size()); ++i) {
+    if (!loops[i] || !border.GetChains()[i]->IsHole()) continue;
+    int& hole = holeOf[groups[places_[loops[i]->front().member][0].star]];
+    const auto getArea = [&](int number) { return border.GetChains()[number]->GetArea(); };
+    if (hole >= 0) isFlat[getArea(hole) < getArea(i) ? i : hole] = true;
+    if (hole < 0 || isFlat[hole]) hole = i;
+  }
+  return isFlat;
+}
+
+std::vector<int> VyrFaceArrangement::GroupStars() const {
+  std::vector<int> groups(stars_.size());
+  std::iota(groups.begin(), groups.end(), 0);
+  const auto lead = [&](int star) {
+    while (groups[star] != star) star = groups[star] = groups[groups[star]];
+    return star;
+  };
+  for (std::size_t i = 0; i < members_.size(); ++i) {
+    if (members_[i].isUsed[0] || members_[i].isUsed[1]) groups[lead(places_[i][0].star)] = lead(places_[i][1].star);
+  }
+  for (int star = 0; star < static_cast<int>(groups.size()); ++star) groups[star] = lead(star);
+  return groups;
+}
+
 bool VyrFaceArrangement::HasOneLoopForEachRegion() const {
   if (!parted_ || !wholeLoops_.empty() || !VyrAs<VyrPlane>(surface_)) return false;
-  std::vector<int> reached;  // stars
-  reached.reserve(stars_.size() + 1);
-  reached.push_back(0);
-  std::vector<bool> isReached(stars_.size());
-  for (std::size_t next = 0; next < reached.size() && !stars_.empty(); ++next) {
-    for (const auto& [member, end] : stars_[reached[next]]) {
-      const int other = places_[member][1 - end].star;
-      if ((!members_[member].isUsed[0] && !members_[member].isUsed[1]) || isReached[other]) continue;
-      isReached[other] = true;
-      reached.push_back(other);
-    }
+  const std::vector<int> groups = GroupStars();
+  int only = -1;
+  for (std::size_t i = 0; i < members_.size(); ++i) {
+    if (!members_[i].isUsed[0] && !members_[i].isUsed[1]) continue;
+    const int group = groups[places_[i][0].star];
+    if (only >= 0 && group != only) return false;
+    only = group;
   }
-  return std::ranges::all_of(members_, [&](const Member& member) {
-    return (!member.isUsed[0] && !member.isUsed[1]) || isReached[places_[&member - members_.data()][0].star];
-  });
+  return true;
 }
 
 bool VyrFaceArrangement::HaveCommonEnd(int member, int other) const {

@@ -64,7 +64,7 @@ bool VyrFlatContacts::Run() {
     pieces_.clear();
     piecesBetween_.clear();
     MakePieces();
-  } while (SettleDetours() || MeetTouchedFaces() || MeetAlongEdges());
+  } while (SettleDetours() || MeetTouchedFaces() || MeetAlongEdges() || MeetFacesAlongEdges());
   return true;
 }
 
@@ -285,10 +285,12 @@ bool VyrFlatContacts::MeetNearEdges(int k, const VyrBoxTree& edges) {
 
 bool VyrFlatContacts::UniteOnEdge(int k, int edge) {
   VyrFlatModel::Edge& line = models_[k].edges[edge];
-  line.nodes.EraseIf([&](int node) { return nodes_[node].main >= 0 || nodes_[node].cells[k] != Cell{1, edge}; });
-  std::ranges::sort(line.nodes, {}, [&](int node) { return nodes_[node].at[k]; });
+  line.nodes.EraseIf([&](int node) { return nodes_[node].main >= 0 || !IsNodeOn(k, node, {1, edge}); });
+  Numbers nodes = line.nodes;
+  nodes.EraseIf([&](int node) { return nodes_[node].cells[k] != Cell{1, edge}; });
+  std::ranges::sort(nodes, {}, [&](int node) { return nodes_[node].at[k]; });
   const double near = resolution_ / models_[k].GetLength(edge);
-  for (const int node : line.nodes) {
+  for (const int node : nodes) {
     const double at = nodes_[node].at[k];
     if (at >= near && at <= 1 - near) continue;
     VyrFlatModel::Corner& corner = models_[k].corners[line.corners[at < near ? 0 : 1]];
@@ -299,8 +301,8 @@ bool VyrFlatContacts::UniteOnEdge(int k, int edge) {
     MoveOnto(node, k, {0, line.corners[at < near ? 0 : 1]});
     return true;
   }
-  for (std::size_t i = 1; i < line.nodes.size(); ++i) {
-    const int a = line.nodes[i - 1], b = line.nodes[i];
+  for (std::size_t i = 1; i < nodes.size(); ++i) {
+    const int a = nodes[i - 1], b = nodes[i];
     // What passes two edges so closely, near to where they meet, passes their corner.
     const bool areOnEdges = nodes_[a].cells[1 - k].dimension == 1 && nodes_[b].cells[1 - k].dimension == 1;
     const double reach = areOnEdges ? VyrContactNodes::kReach * near : near;
@@ -356,14 +358,14 @@ bool VyrFlatContacts::ComeOn(int node, int k, Cell cell) {
   }
   if (cell.dimension == 0) {
     int& present = models_[k].corners[cell.number].node;
-    if (present >= 0) return GetMain(present) != node && Unite(node, GetMain(present), resolution_);
+    const double reach = VyrContactNodes::kReach * resolution_;
+    if (present >= 0) return GetMain(present) != node && Unite(node, GetMain(present), reach);
     present = node;
   }
   Node place = nodes_[node];
   place.further[k].push_back(cell);
   DropUpperCells(k, place);
-  nodes_[node].further[k] = place.further[k];
-  if (nodes_[node].cells[k] != place.cells[k]) MoveOnto(node, k, place.cells[k]);
+  SetCells(node, k, place);
   return true;
 }
 
@@ -385,11 +387,16 @@ bool VyrFlatContacts::Unite(int node, int other, double within) {
     }
   }
   for (const int one : all) nodes_[one].main = one == node ? -1 : node;
-  for (const int k : {0, 1}) {
-    nodes_[node].further[k] = place.further[k];
-    if (nodes_[node].cells[k] != place.cells[k]) MoveOnto(node, k, place.cells[k]);
-  }
+  for (const int k : {0, 1}) SetCells(node, k, place);
   return true;
+}
+
+void VyrFlatContacts::SetCells(int node, int k, const Node& place) {
+  nodes_[node].further[k] = place.further[k];
+  for (const Cell& cell : place.further[k]) {
+    if (cell.dimension == 1) AppendOnce(models_[k].edges[cell.number].nodes, Numbers{node});
+  }
+  if (nodes_[node].cells[k] != place.cells[k]) MoveOnto(node, k, place.cells[k]);
 }
 
 void VyrFlatContacts::MoveOnto(int node, int k, const Cell& cell) {
@@ -628,21 +635,42 @@ bool VyrFlatContacts::MeetTouchedFaces() {
   return any;
 }
 
-bool VyrFlatContacts::MeetAlongEdges() {
-  // In their order along each edge, which may pass thousands of faces.
-  std::vector<std::vector<std::pair<double, int>>> nodesOf[2];
-  for (const int k : {0, 1}) nodesOf[k].resize(models_[k].edges.size());
+std::vector<VyrFlatContacts::Along> VyrFlatContacts::FindNodesAlongEdges(int k) const {
+  std::vector<Along> nodesOf(models_[k].edges.size());
   for (int node = 0; node < GetNbNodes(); ++node) {
     if (nodes_[node].main >= 0) continue;
-    for (const int k : {0, 1}) {
-      for (const int edge : GetEdgesAt(k, node)) {
-        nodesOf[k][edge].emplace_back(models_[k].FindFoot(edge, nodes_[node].point), node);
+    for (const int edge : GetEdgesAt(k, node)) {
+      nodesOf[edge].emplace_back(models_[k].FindFoot(edge, nodes_[node].point), node);
+    }
+  }
+  for (Along& along : nodesOf) std::ranges::sort(along);
+  return nodesOf;
+}
+
+bool VyrFlatContacts::MeetFacesAlongEdges() {
+  bool any = false;
+  for (const int k : {0, 1}) {
+    const auto lead = [&](int from, int to) {
+      const VyrMathPoint point = nodes_[to].point;
+      for (const int face : GetFacesAt(1 - k, from)) {
+        const Cell cell{2, face};
+        if (IsNodeOn(1 - k, to, cell) || models_[1 - k].faces[face].plane->DistanceTo(point) >= resolution_) continue;
+        if (models_[1 - k].Contains(face, point)) any |= ComeOn(to, 1 - k, cell);
+      }
+    };
+    for (const Along& along : FindNodesAlongEdges(k)) {
+      for (std::size_t i = 1; i < along.size(); ++i) {
+        lead(along[i - 1].second, along[i].second);
+        lead(along[i].second, along[i - 1].second);
       }
     }
   }
-  for (auto& ofOperand : nodesOf) {
-    for (auto& along : ofOperand) std::ranges::sort(along);
-  }
+  return any;
+}
+
+bool VyrFlatContacts::MeetAlongEdges() {
+  // In their order along each edge, which may pass thousands of faces.
+  const std::vector<Along> nodesOf[2] = {FindNodesAlongEdges(0), FindNodesAlongEdges(1)};
   bool any = false;
   for (const Piece& piece : pieces_) {
     const auto meetAll = [&](int node) {
