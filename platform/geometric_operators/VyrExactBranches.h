@@ -6,7 +6,9 @@
 
 // The canonical shape of a surface, beneath fillets and chamfers too; Other when it has none.
 VyrCanonicalShape VyrGetCanonicalShape(const VyrSurface* surface);
-// Cylinders, spheres or tori of one size. A hair's breadth aside they are never tangent all over, though they may stay
+// Two cylinders, two spheres or two tori.
+bool VyrAreRoundAlike(const VyrSurface& surface, const VyrSurface& other);
+// The same of one size. A hair's breadth aside they are never tangent all over, though they may stay
 // together.
 bool VyrAreRoundCopies(const VyrSurface& surface, const VyrSurface& other, double resolution);
 

@@ -51,6 +51,8 @@ private:
   void CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts, const VyrTagSet& corners);
   // Several vertices that cut at one place become one.
   void ReplaceVertex(VyrVertex* old, VyrVertex* by);
+  // Edges between corners that have become this one: faces on both sides of the cut would hold together by them.
+  void DropShrunkEdges(VyrVertex* vertex);
   VyrVertex* GetPresent(VyrVertex* vertex) const;
   void UniteEdges(const VyrNarrowRegions& narrow);
   // Gives them their own ways in the faces of the edge whose place several take.

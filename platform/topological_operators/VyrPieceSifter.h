@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "VyrContactPhase.h"
+#include "VyrFewList.h"
 
 // Cuts the pieces where others end on them or touch them, and drops what leads nowhere or stays in one place.
 class VyrPieceSifter : VyrContactPhase {
@@ -29,6 +30,8 @@ public:
 private:
   // All along it there is another one, across no more than a gap.
   bool HasAnotherBeside(const Piece& piece, const VyrBoxTree& tree) const;
+  // Whether the section comes to the border of another face in which the piece lies, too, only by way of this one.
+  bool LeadsToBorder(const Piece& piece, const std::vector<VyrFewList<int>>& around) const;
   std::optional<double> FindOnPiece(int node, const Piece& piece);
   // How far from a node the pieces along its edge may run.
   double GetRoomBesideEdges(const VyrContactNode& node, const Piece& piece) const;

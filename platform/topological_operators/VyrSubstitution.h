@@ -15,7 +15,7 @@ public:
 
   // Each edge keeps its own point at the end that changes hands.
   void ReplaceVertex(VyrVertex* old, VyrVertex* by);
-  // The chain runs from the start of the old edge to its end.
+  // The chain runs from the start of the old edge to its end. It is empty for an edge that has shrunk to its vertex.
   void ReplaceEdge(VyrEdge* old, const VyrEdgeChain& chain);
   // The pieces take the face's place in the order given, with its orientation.
   void ReplaceFace(VyrFace* old, const VyrListPtrVyrFace& pieces) { ReplaceFaces({{old, pieces}}); }

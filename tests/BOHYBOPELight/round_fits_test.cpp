@@ -89,3 +89,60 @@ TEST_F(RoundFits, CutThroughADowelBetweenItsHalves) {
         1);
   }
 }
+
+// Surfaces begin a hair's breadth beside each other, and the cut runs there.
+TEST_F(RoundFits, PartBesideTheirSeams) {
+  const auto pin = [&](const VyrMathPoint& foot, double radius, double height) {
+    return Keep(Cylinder(AxisAt(foot, kY, -kX), radius, height)(*factory_));
+  };
+  const auto ball = [&](const VyrMathPoint& centre, double radius, const VyrMathVector& x, const VyrMathVector& y) {
+    return Keep(MakeFreeShells(MakeSphere(*factory_, AxisAt(centre, x, y), radius)));
+  };
+  const struct {
+    const char* name;
+    std::function<VyrBody*()> make;
+    double at;
+  } cases[] = {{"discs that stand in each other",
+                [&] {
+                  return Trim(pin({0.00242, 0, 0}, 6, 3), pin({-0.001, 0, 2.99641}, 6, 3), 1, 1);
+                },
+                0},
+               {"halfway between the corners of a rim",
+                [&] {
+                  return Trim(pin({0, 0, -6}, 3, 12), ball({-0.002, 0, 0}, 5, kY, -kX), -1, -1);
+                },
+                -0.001},
+               {"through the pole of a ball, beside an edge",
+                [&] {
+                  VyrBody* const cup = Trim(ball({0, 0, 0}, 4, kX, kY), Keep(Level(0)(*factory_)), -1, -1);
+                  return Trim(cup, Keep(MakeSheet(*factory_, {-20, 0.0019, -20}, kX * 40, kZ * 40)), -1, -1);
+                },
+                0},
+               {"a pin that stays within the resolution of its bore on one side",
+                [&] {
+                  VyrBody* const ring = Trim(pin({0, 0, 4}, 9, 3), pin({0, 0, -5}, 6, 30), 1, -1);
+                  return Trim(pin({0.00067, 0.00189, 0}, 6.00119, 7.00052), ring, 1, 1);
+                },
+                0.0003}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* const whole = it.make();
+    VyrBody* const wall = Keep(MakeSheet(*factory_, {it.at, -20, -20}, kY * 40, kZ * 40));
+    const double volume = std::abs(MeasureVolume(whole));
+    for (const int side : {-1, 1}) {
+      VyrBody* const half = Trim(whole, wall, side, -1);
+      EXPECT_NEAR(std::abs(MeasureVolume(half)), volume / 2, 0.5);
+    }
+  }
+}
+
+// Both touch along a line, so close to each other that the section comes back within the resolution.
+TEST_F(RoundFits, PartABallInItsGroove) {
+  VyrBody* const disc = Keep(Cylinder(AxisAt({0.002, 0, -1.5}, kY, -kX), 8.25, 3)(*factory_));
+  VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0, 0, 0}, kY, -kX), 9, 1.5)));
+  VyrBody* const ball = Keep(Sphere({8.99876, 0.00394, 0}, 1.5)(*factory_));
+  VyrBody* const whole = Trim(Trim(disc, ring, 1, -1), ball, 1, 1);
+  VyrBody* const wall = Keep(MakeSheet(*factory_, {-20, 0, -20}, kX * 40, kZ * 40));
+  const double half = std::abs(MeasureVolume(whole)) / 2;
+  for (const int side : {-1, 1}) EXPECT_NEAR(std::abs(MeasureVolume(Trim(whole, wall, side, -1))), half, 0.1);
+}

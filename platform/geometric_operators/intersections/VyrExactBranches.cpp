@@ -555,11 +555,16 @@ VyrCanonicalShape VyrGetCanonicalShape(const VyrSurface* surface) {
   return shape;
 }
 
-bool VyrAreRoundCopies(const VyrSurface& surface, const VyrSurface& other, double resolution) {
+bool VyrAreRoundAlike(const VyrSurface& surface, const VyrSurface& other) {
   const VyrCanonicalShape own = VyrGetCanonicalShape(&surface), there = VyrGetCanonicalShape(&other);
   const bool isRound = own.kind == VyrCanonicalShape::Cylinder || own.kind == VyrCanonicalShape::Sphere ||
                        own.kind == VyrCanonicalShape::Torus;
-  return isRound && own.kind == there.kind && std::abs(own.radius - there.radius) < resolution &&
+  return isRound && own.kind == there.kind;
+}
+
+bool VyrAreRoundCopies(const VyrSurface& surface, const VyrSurface& other, double resolution) {
+  const VyrCanonicalShape own = VyrGetCanonicalShape(&surface), there = VyrGetCanonicalShape(&other);
+  return VyrAreRoundAlike(surface, other) && std::abs(own.radius - there.radius) < resolution &&
          std::abs(own.minor - there.minor) < resolution;
 }
 

@@ -102,7 +102,11 @@ void VyrContactPieces::Unite(Piece& known, Piece piece, const VyrMathPoint& midd
   const bool isExact = !reachesOver && known.branches < 0 && piece.branches > 0;
   known.branches = std::min(known.branches, piece.branches) < 0 ? -1 : known.branches + piece.branches;
   for (const int k : {0, 1}) {
-    if (PartsNarrowSheet(known, k)) continue;
+    if (PartsNarrowSheet(known, k)) {
+      // One that only touches it there is parted, too.
+      if (AreApart(known, piece, k, middle)) known.others[k].push_back(piece.GetWay(k));
+      continue;
+    }
     const bool isBetter = piece.supports[k]->GetDimension() < known.supports[k]->GetDimension() ||
                           IsNearerEdge(*piece.supports[k], *known.supports[k], *piece.supports[1 - k], middle);
     const Piece& other = isBetter ? known : piece;
@@ -220,6 +224,12 @@ bool VyrContactPieces::RunsAlongEdge(const Piece& piece, int number, const VyrEd
   const VyrCell* const support = piece.supports[number];
   if (support->GetDimension() == 1) return support == &edge;
   return edge.IsBounding(support) && RunsAlongEdge(piece, number, edge, GetRoomAlong(edge, piece.supports[1 - number]));
+}
+
+bool VyrContactPieces::AreApart(const Piece& first, const Piece& second, int number, const VyrMathPoint& place) const {
+  VyrCell *const own = first.supports[number], *const other = second.supports[number];
+  return own->GetDimension() == 2 && other->GetDimension() == 2 &&
+         !VyrFindCommonPlace({own, other}, place, nodes_.GetReachAcross(operands_.GetWidestGap()));
 }
 
 VyrEdge* VyrContactPieces::FindEdgeBetween(const Piece& first, const Piece& second, int number) const {

@@ -386,13 +386,34 @@ bool VyrPieceSifter::HasAnotherBeside(const Piece& piece, const VyrBoxTree& tree
   });
 }
 
+bool VyrPieceSifter::LeadsToBorder(const Piece& piece, const std::vector<VyrFewList<int>>& around) const {
+  const auto leadsOn = [&](int k, const VyrFace* face, int from, int to) {
+    const auto isOnBorder = [&](int node) {
+      const VyrCell* const cell = nodes_[node].sides[k].GetCell();
+      return cell && cell->IsBounding(face);
+    };
+    return !isOnBorder(from) && isOnBorder(to) && std::ranges::any_of(around[from], [&](int i) {
+      return &pieces_[i] != &piece && !pieces_[i].isDropped && pieces_[i].supports[k] == face;
+    });
+  };
+  for (const int k : {0, 1}) {
+    for (const VyrWayInFace& way : piece.others[k]) {
+      if (leadsOn(k, way.face, piece.nodes[0], piece.nodes[1]) || leadsOn(k, way.face, piece.nodes[1], piece.nodes[0]))
+        return true;
+    }
+  }
+  return false;
+}
+
 void VyrPieceSifter::DropOverlaps() {
   std::vector<int> degrees = pieces_.CountAtNodes();
   const std::vector<VyrFewList<int>> around = pieces_.FindAtNodes();
   std::optional<VyrBoxTree> tree;
   const auto isOverlap = [&](const Piece& piece) {
     // Where two walls meet at a flat angle the section comes back along the other one, and parts both.
-    if (piece.branches > 1 && operands_.LieAcrossFace(nodes_[piece.nodes[0]], nodes_[piece.nodes[1]])) return false;
+    const bool comesBack = piece.branches > 1 || !piece.others[0].empty() || !piece.others[1].empty();
+    const auto partsFace = [&] { return operands_.LieAcrossFace(nodes_[piece.nodes[0]], nodes_[piece.nodes[1]]); };
+    if (comesBack && (partsFace() || LeadsToBorder(piece, around))) return false;
     // What ends within the gap leads nowhere else, either.
     if (piece.GetLength() < nodes_.GetReachAcross(operands_.GetWidestGap()) || pieces_.FindJointAlong(piece, 0) ||
         pieces_.FindJointAlong(piece, 1)) {

@@ -383,11 +383,15 @@ VyrMathPoint VyrSurfaceCrossings::FindPlaceOn(const Branch& branch, int node) co
 
 void VyrSurfaceCrossings::DropStopsBeside(Branch& branch) const {
   std::vector<Stop>& stops = branch.stops;
+  // Not where the branch ends before it comes to the other edge.
+  const auto runsAcrossFace = [&](const Stop& a, const Stop& b) {
+    return a.at < b.at && operands_.LieAcrossFace(nodes_[a.node], nodes_[b.node], 0);
+  };
   for (std::size_t i = 1; i < stops.size();) {
     const Stop &a = stops[i - 1], &b = stops[i];
     const double farther = std::max(a.distance, b.distance);
     if (a.node != b.node && AreOnePlace(branch, a.at, b.at) && farther > resolution_ &&
-        std::min(a.distance, b.distance) < farther / 2 && !operands_.LieAcrossFace(nodes_[a.node], nodes_[b.node], 0)) {
+        std::min(a.distance, b.distance) < farther / 2 && !runsAcrossFace(a, b)) {
       stops.erase(stops.begin() + static_cast<std::ptrdiff_t>(a.distance > b.distance ? i - 1 : i));
     } else {
       ++i;

@@ -354,7 +354,7 @@ int VyrThinWedges::FollowEdges(int from, const VyrMathPoint& target) const {
   while (last != nearest) {
     last = nearest;
     for (const Piece& piece : pieces_) {
-      if (piece.isDropped || piece.branches > 0 || !std::ranges::count(piece.nodes, last)) continue;
+      if (piece.isDropped || IsBetweenFaces(piece) || !std::ranges::count(piece.nodes, last)) continue;
       nearest = std::min({nearest, piece.nodes[0], piece.nodes[1]},
                          [&](int a, int b) { return getDistance(a) < getDistance(b); });
     }

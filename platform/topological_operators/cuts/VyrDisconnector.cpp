@@ -162,6 +162,21 @@ void VyrDisconnector::CutAtVertices() {
     BecomeBarrier(cut);
     ReplaceVertex(static_cast<VyrVertex*>(cut.support), static_cast<VyrVertex*>(cut.guest));
   }
+  for (const Cut& cut : onVertices) DropShrunkEdges(GetPresent(static_cast<VyrVertex*>(cut.guest)));
+}
+
+void VyrDisconnector::DropShrunkEdges(VyrVertex* vertex) {
+  const double longest = 2 * VyrContactNodes::kReach * vertex->GetTolerance().GetResolution();
+  VyrListPtrVyrCell edges;
+  vertex->GetBoundedCells(scope_, edges);
+  for (VyrCell* const cell : edges) {
+    if (cell->GetDimension() != 1) continue;
+    auto* const edge = static_cast<VyrEdge*>(cell);
+    if (edge->GetStartVertex() != edge->GetEndVertex() || edge->GetLength() > longest) continue;
+    bool isNeeded = false;  // for a face keeps two edges at least
+    for (const VyrUse& use : edge->GetHolders()) isNeeded = isNeeded || use.holder->GetUses().Size() <= 2;
+    if (!isNeeded) borders_.ReplaceEdge(edge, {});
+  }
 }
 
 VyrVertex* VyrDisconnector::GetPresent(VyrVertex* vertex) const {

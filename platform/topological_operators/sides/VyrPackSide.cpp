@@ -141,7 +141,12 @@ short VyrPackSide::FindSideBesideCommon(const std::function<bool(const VyrCell*)
       if (common) (CrossesAtRim(look.face, common) ? narrow : wide).push_back(look);
     }
   }
-  if (apart.empty() && !narrow.empty()) return FindSideBehindStrips(narrow, isInPack);
+  if (apart.empty() && !narrow.empty()) {
+    VyrTagSet common;
+    for (const Look& look : wide) common.Insert(look.face->GetTag());
+    const auto mayTell = [&](const VyrCell* face) { return isInPack(face) && !common.Contains(face->GetTag()); };
+    return FindSideBehindStrips(narrow, mayTell);
+  }
   if (apart.empty()) {
     const short side = FindSideOfFacesBehind(wide, isInPack);
     return side == VyrSideUnknown ? 0 : side;
@@ -215,7 +220,7 @@ bool IsBorderOn(const VyrFace* face, const VyrFace* other) {
   const VyrSurface& surface = *other->GetSurface();
   const double reach = kVyrOnePlace * face->GetTolerance().GetResolution();
   if (!face->GetSurface()->IsATypeOf(VyrPlane::kTypeId) || !surface.IsATypeOf(VyrPlane::kTypeId)) {
-    if (!VyrAreRoundCopies(*face->GetSurface(), surface, reach)) return false;
+    if (!VyrAreRoundAlike(*face->GetSurface(), surface)) return false;
   }
   const auto isNear = [&](const VyrMathPoint& place) {
     VyrSurParam at;

@@ -142,7 +142,7 @@ void VyrSubstitution::Finish(VyrCell* old, const VyrListPtrVyrCell& by) {
   } else {
     VyrCarryLinksToCopy(old, by[1], true);
   }
-  if (journal_) journal_->ReportModification({old}, by);
+  if (journal_) by.Size() ? journal_->ReportModification({old}, by) : journal_->ReportDeletion({old});
   if (isGone && !old->IsProtected()) old->GetFactory()->GiveUp(old);
 }
 
