@@ -17,12 +17,14 @@
 #include "VyrFaceBorder.h"
 #include "VyrFaceTree.h"
 #include "VyrGeoFactory.h"
+#include "VyrGreatCircle.h"
 #include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
 #include "VyrResultCurves.h"
 #include "VyrShellGaps.h"
 #include "VyrSolveInPlane.h"
+#include "VyrSphere.h"
 #include "VyrSurface.h"
 
 namespace {
@@ -289,6 +291,10 @@ double ShellRays::FindStep(const Chart& chart, const VyrMathPoint2D& at, const V
 void ShellRays::Advance(const Chart& chart, VyrMathPoint2D& at, VyrMathVector2D& way, double length) const {
   if (chart.isFlat) {
     at = at + way * length;
+    return;
+  }
+  if (const auto* const sphere = VyrAs<VyrSphere>(chart.surface)) {
+    VyrGoAlongGreatCircle(sphere->GetRadius(), length, at, way);
     return;
   }
   struct State {

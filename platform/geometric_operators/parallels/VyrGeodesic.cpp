@@ -8,6 +8,7 @@
 #include "VyrAs.h"
 #include "VyrErrors.h"
 #include "VyrGeoViews.h"
+#include "VyrGreatCircle.h"
 #include "VyrIsMissing.h"
 #include "VyrKronull.h"
 #include "VyrMathConstants.h"
@@ -23,22 +24,6 @@ namespace {
 
 // u, v and their change for each unit of length.
 using State = std::array<double, 4>;
-
-// Along a great circle, for less than half of it. Exact however near that passes a pole, where the parameters change
-// faster than any step can follow. False when it ends right in one.
-bool GoAlongGreatCircle(double radius, const State& from, double length, State& to) {
-  // On a sphere of radius 1 whose first meridian runs through the start.
-  const auto [u, v, du, dv] = from;
-  const double up = std::sin(v / radius), out = std::cos(v / radius);
-  const VyrMathVector start(out, 0, up), ahead(-up * dv, out * du, out * dv);
-  const double cosine = std::cos(length / radius), sine = std::sin(length / radius);
-  const VyrMathVector end = start * cosine + ahead * sine, beyond = ahead * cosine - start * sine;
-  const double x = end.GetX(), y = end.GetY(), z = end.GetZ(), toAxis = std::hypot(x, y);
-  if (toAxis == 0) return false;
-  const VyrMathVector east(-y / toAxis, x / toAxis, 0), north(-z * x / toAxis, -z * y / toAxis, toAxis);
-  to = {u + radius * std::atan2(y, x), radius * std::atan2(z, toAxis), beyond * east / toAxis, beyond * north};
-  return true;
-}
 
 class Line {
 public:
@@ -68,8 +53,12 @@ public:
 
   // Answers the estimated error, or a negative number when it fails.
   double Step(const State& from, double h, State& to) const {
-    if (sphere_) return GoAlongGreatCircle(sphere_->GetRadius(), from, h, to) ? 0 : -1;
-    return Integrate(from, h, to);
+    if (!sphere_) return Integrate(from, h, to);
+    VyrMathPoint2D at(from[0], from[1]);
+    VyrMathVector2D way(from[2], from[3]);
+    if (!VyrGoAlongGreatCircle(sphere_->GetRadius(), h, at, way)) return -1;
+    to = {at.GetX(), at.GetY(), way.GetX(), way.GetY()};
+    return 0;
   }
   // How near to a pole the way counts as one into it.
   double GetRoomAtPole() const { return sphere_ ? 10 * exactness_ : tolerance_; }
@@ -119,9 +108,10 @@ public:
     return jet.point.DistanceTo(GetNode(between).point) < std::min(tolerance_ / 3, kLean * h);
   }
 
-  // Rounding takes a line that runs along the border off it by a little, the more the longer it is.
+  // Rounding takes a line that runs along the border off it by a little, the more the longer it is. Only great circles
+  // stay exact.
   bool IsOutside(const State& at) const {
-    const double little = 100 * exactness_;
+    const double little = sphere_ ? exactness_ : 100 * exactness_;
     const auto isOutside = [&](int i) {
       const double beyond = GetWayBeyond(at, i);
       return beyond != 0 && Measure(at, i, beyond) > little;
@@ -138,11 +128,15 @@ public:
       (IsOutside(to) ? outside : inside) = middle;
     }
     Step(from, inside, to);
-    constexpr double kAslant = 1e-3;
+    const double aslant = sphere_ ? 1e-6 : 1e-3;
     for (const int i : {0, 1}) {
       const double border = to[i] - GetWayBeyond(to, i);
-      // A line that does not run along the border has crossed it just before.
-      for (int pass = 0; pass < 2 && to[i] != border && Measure(to, i, to[2 + i]) > kAslant; ++pass) {
+      // A line that does not run along the border has crossed it just before. Beside a pole it takes more passes to get
+      // there.
+      constexpr int kPasses = 8;
+      const double close = exactness_ / 1e6;
+      for (int pass = 0; pass < kPasses && Measure(to, i, to[i] - border) > close && Measure(to, i, to[2 + i]) > aslant;
+           ++pass) {
         inside = std::max(inside - (to[i] - border) / to[2 + i], 0.0);
         Step(from, inside, to);
       }
