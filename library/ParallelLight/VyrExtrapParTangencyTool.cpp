@@ -191,8 +191,18 @@ void VyrExtrapParTangencyTool::TurnAtTip(Junction& junction, int side) {
                              side ? POSITIVE_POSITIVE_SIDE : NEGATIVE_NEGATIVE_SIDE));
   }
   junction.DropExtension(side);
-  if (!upToTip.Get()) return;
+  if (!upToTip.Get() || !GoOnFromTip(junction, side, *upToTip.Get(), tip, along, turnOnShell)) return;
+  VyrBody* joined = upToTip.Keep();
+  const VyrScratch<VyrBody> onwards(factory, std::exchange(junction.extensions[side], nullptr));
+  AssWire(factory, &junction.reporting, side ? onwards.Get() : nullptr, joined, side ? nullptr : onwards.Get(), 0, 1);
+  junction.extensions[side] = joined;
+}
 
+bool VyrExtrapParTangencyTool::GoOnFromTip(Junction& junction, int side, VyrBody& upToTip, const VyrMathPoint& tip,
+                                           const VyrMathVector (&along)[2], std::optional<double> turnOnShell) {
+  VyrGeoFactory* const factory = junction.factory;
+  VyrVertex* const corner = GetJunctionVertex(junction.guides[side], side);
+  const VyrMathPoint centre = corner->GetMathPoint();
   // The other parallel would begin at the image of the corner that is square to its guide. Where the shell holds all of
   // the way there, it has begun.
   const VyrMathVector normal = EvalShellNormal(factory, &junction.silent, GetSupport(), corner);
@@ -203,9 +213,9 @@ void VyrExtrapParTangencyTool::TurnAtTip(Junction& junction, int side) {
   VyrMathVector direction = image - tip;
   // Measured along the shell the line turns at the tip as the guide does at its corner.
   if (turnOnShell) {
-    const VyrMathVector onwards = GetPieceTangent(upToTip.Get(), side) * (side ? -1 : 1);
+    const VyrMathVector onwards = GetPieceTangent(&upToTip, side) * (side ? -1 : 1);
     const VyrMathVector up =
-        EvalShellNormal(factory, &junction.silent, GetSupport(), GetJunctionVertex(upToTip.Get(), side));
+        EvalShellNormal(factory, &junction.silent, GetSupport(), GetJunctionVertex(&upToTip, side));
     const double own = std::copysign(*turnOnShell, side ? -turn : turn);
     direction = VyrMathTransformation(own, VyrMathLine(tip, up)) * onwards;
   }
@@ -215,7 +225,8 @@ void VyrExtrapParTangencyTool::TurnAtTip(Junction& junction, int side) {
     ExtrapFromVertexAndDir(junction, side, tip, direction);
     const VyrVertex* const last = GetJunctionVertex(junction.extensions[side], side);
     if (!last || last->GetMathPoint().DistanceTo(tip) > image.DistanceTo(tip) + junction.resolution) {
-      return junction.DropExtension(side);
+      junction.DropExtension(side);
+      return false;
     }
     if (turnOnShell) break;
     // Over a bent shell the way turns aside: it has to end as far from the line of the other guide as it began.
@@ -225,10 +236,7 @@ void VyrExtrapParTangencyTool::TurnAtTip(Junction& junction, int side) {
     direction =
         direction + beside * (off / beside.Norm() * image.DistanceTo(tip) / last->GetMathPoint().DistanceTo(tip));
   }
-  VyrBody* joined = upToTip.Keep();
-  const VyrScratch<VyrBody> onwards(factory, std::exchange(junction.extensions[side], nullptr));
-  AssWire(factory, &junction.reporting, side ? onwards.Get() : nullptr, joined, side ? nullptr : onwards.Get(), 0, 1);
-  junction.extensions[side] = joined;
+  return true;
 }
 
 // ---- Which sides go on

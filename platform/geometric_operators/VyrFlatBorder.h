@@ -67,6 +67,9 @@ private:
                                      VyrMathVector2D& tangent);
   void TakeHit(const Way& way, int chain, const VyrPCurve* curve, double met, const VyrMathVector2D& tangent,
                Hit& best) const;
+  class Regions;
+  // Unites each chain with those that are met on the way out of its region.
+  void LinkOutwards(Regions& regions) const;
   // The first border that is met from a chain on the side of its region, or several where one direction tells nothing
   // clear or all are asked for; with `leaving` as above. Nothing for an outer chain.
   std::vector<Hit> LookOut(int chain, bool leaving, bool allRound = false) const;

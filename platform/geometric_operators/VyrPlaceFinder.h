@@ -51,10 +51,14 @@ public:
 
 private:
   struct Local;
+  struct Sizes;
   enum class Verdict { kEmpty, kOne, kNarrowed, kOpen, kSame };
 
   void LookAtBounds(const VyrPairRange& range);
   void Look(const VyrPairRange& range, Local& local) const;
+  void FindSizes(const VyrGeoJet& jetA, const VyrGeoJet& jetB, Local& local, Sizes& sizes) const;
+  // The function around the middle, with bounds for all that is left out.
+  void Expand(const Sizes& sizes, Local& local) const;
   Verdict Judge(VyrPairRange& range, Local& local, const Wishes& wishes) const;
   bool Settle(const VyrPairRange& range, double* x, VyrGeoPlace& place, bool sideBySide = false) const;
   bool CutByGradient(Local& local) const;

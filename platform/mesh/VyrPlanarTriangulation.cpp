@@ -287,25 +287,27 @@ void VyrPlanarTriangulation::GetPlace(int point, int& x, int& y) const {
   y = static_cast<int>(points_[point].y);
 }
 
-bool VyrPlanarTriangulation::ClearWay(int from, int to, int& through, int& triangle, int& side) {
-  // The triangle at the start through whose far side the way leaves.
-  int right, left;
-  triangle = points_[from].triangle;
+bool VyrPlanarTriangulation::LeadsAlongSide(int from, int to, int& right, int& left) const {
+  int triangle = points_[from].triangle;
   while (true) {
     const int corner = FindCorner(triangle, from);
     right = triangles_[triangle].corners[(corner + 1) % 3];
     left = triangles_[triangle].corners[(corner + 2) % 3];
     const int turn = GetTurn(from, to, right);
     const Point &a = points_[from], &b = points_[to], &c = points_[right];
-    if (turn == 0 && (b.x - a.x) * (c.x - a.x) + (b.y - a.y) * (c.y - a.y) > 0) {
-      through = right;
-      return true;
-    }
-    if (turn < 0 && GetTurn(from, to, left) > 0) break;
+    if (turn == 0 && (b.x - a.x) * (c.x - a.x) + (b.y - a.y) * (c.y - a.y) > 0) return true;
+    if (turn < 0 && GetTurn(from, to, left) > 0) return false;
     triangle = triangles_[triangle].sides[(corner + 2) % 3].neighbour;
   }
+}
 
-  std::deque<std::pair<int, int>> crossing;
+bool VyrPlanarTriangulation::ClearWay(int from, int to, int& through, int& triangle, int& side) {
+  int right, left;
+  if (LeadsAlongSide(from, to, right, left)) {
+    through = right;
+    return true;
+  }
+  Sides crossing;
   while (true) {
     FindSide(right, left, triangle, side);
     if (triangles_[triangle].sides[side].isFixed) return false;
@@ -319,19 +321,28 @@ bool VyrPlanarTriangulation::ClearWay(int from, int to, int& through, int& trian
     }
     (turn > 0 ? left : right) = next;
   }
+  const Sides made = FlipAway(std::move(crossing), from, through);
+  // The new side itself must stay, whatever its circle holds.
+  FindSide(from, through, triangle, side);
+  Fix(triangle, side, 0);
+  for (const auto& [r, s] : made) {
+    if (FindSide(r, s, triangle, side)) Legalise({{triangle, side}});
+  }
+  return true;
+}
 
-  // A side between two triangles that make no convex quadrangle waits until others are gone.
-  std::vector<std::pair<int, int>> made;
+VyrPlanarTriangulation::Sides VyrPlanarTriangulation::FlipAway(Sides crossing, int from, int through) {
+  Sides made;
   while (!crossing.empty()) {
     const auto [p, q] = crossing.front();
     crossing.pop_front();
+    int triangle, side, other, back;
     FindSide(p, q, triangle, side);
     const int r = triangles_[triangle].corners[(side + 2) % 3];
-    int other, back;
     FindSide(q, p, other, back);
     const int s = triangles_[other].corners[(back + 2) % 3];
     if (GetTurn(r, s, p) * GetTurn(r, s, q) >= 0) {
-      crossing.push_back({p, q});
+      crossing.push_back({p, q});  // no convex quadrangle before others are gone
       continue;
     }
     Flip(triangle, side);
@@ -343,13 +354,7 @@ bool VyrPlanarTriangulation::ClearWay(int from, int to, int& through, int& trian
       made.push_back({r, s});
     }
   }
-  // The new side itself must stay, whatever its circle holds.
-  FindSide(from, through, triangle, side);
-  Fix(triangle, side, 0);
-  for (const auto& [r, s] : made) {
-    if (FindSide(r, s, triangle, side)) Legalise({{triangle, side}});
-  }
-  return true;
+  return made;
 }
 
 void VyrPlanarTriangulation::FindWindings() {

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <deque>
 #include <utility>
 #include <vector>
 
@@ -69,6 +70,11 @@ private:
   void Flip(int triangle, int side);
   void Legalise(std::vector<std::pair<int, int>> sides);
   void Fix(int triangle, int side, int passes);
+  using Sides = std::deque<std::pair<int, int>>;
+  // Whether a side at the start leads on the way, up to `right`; else the way leaves between the two.
+  bool LeadsAlongSide(int from, int to, int& right, int& left) const;
+  // Flips these away from between two points; answers the new ones.
+  Sides FlipAway(Sides crossing, int from, int through);
   // Flips away all sides between the two points, or up to `through`, a point on the way. False when one of them is
   // fixed; it is then told.
   bool ClearWay(int from, int to, int& through, int& triangle, int& side);

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 
 #include "JoinCells.h"
 #include "VyrConfusionCrvCrv.h"
@@ -88,6 +89,26 @@ struct Stretch {
   }
 };
 
+void WriteMerge(const std::array<const VyrHybNewEdge*, 2>& inputs, const VyrHybNewEdge* merged,
+                const VyrHybNewEdge::Remainders& remainders) {
+  VyrKroOutput& out = VyrKroOutput::GetOut();
+  inputs[0]->DumpTags(out);
+  out << " + ";
+  inputs[1]->DumpTags(out);
+  out << " ==> ";
+  WriteEdge(merged);
+  WriteAngle(merged);
+  out << "\n";
+  for (int k = 0; k < 2; ++k) {
+    inputs[k]->DumpTags(out);
+    out << " : ";
+    WriteEdge(remainders[k][0]);
+    out << " ---- ";
+    WriteEdge(remainders[k][1]);
+    out << "\n";
+  }
+}
+
 void ShowMerge(VyrHybAssembleShellDebug& debug, const VyrHybNewEdge* merged,
                const VyrHybNewEdge::Remainders& remainders) {
   if (!merged->IsRemoved()) {
@@ -168,7 +189,6 @@ VyrHybNewEdge* VyrHybNewEdge::MergeWith(VyrHybNewEdge* other, VyrHybCommonPart& 
     VyrKronull();
     return nullptr;
   }
-  VyrExtHybAssemble* const join = GetJoin();
   JoinCells& cells = GetCells();
   const bool settlesLater = cells.LeavesProblemsToTheEnd();
   if (settlesLater && WouldMakeSkinNonOrientable(other, part, orientations[0] == orientations[1])) return nullptr;
@@ -199,25 +219,7 @@ VyrHybNewEdge* VyrHybNewEdge::MergeWith(VyrHybNewEdge* other, VyrHybCommonPart& 
   cells.GetMerges().SetHasMerged();
   merged->SetShared(true);
   if (!settlesLater && !merged->KeepOrientation(*this, *other, faces, wereFree, hasFolded)) return nullptr;
-  if (join->IsDumpActive()) {
-    VyrKroOutput& out = VyrKroOutput::GetOut();
-    DumpTags(out);
-    out << " + ";
-    other->DumpTags(out);
-    out << " ==> ";
-    WriteEdge(merged);
-    WriteAngle(merged);
-    out << "\n";
-    const VyrHybNewEdge* const inputs[2] = {this, other};
-    for (int k = 0; k < 2; ++k) {
-      inputs[k]->DumpTags(out);
-      out << " : ";
-      WriteEdge(remainders[k][0]);
-      out << " ---- ";
-      WriteEdge(remainders[k][1]);
-      out << "\n";
-    }
-  }
+  if (GetJoin()->IsDumpActive()) WriteMerge({this, other}, merged, remainders);
   if (VyrHybAssembleShellDebug* debug = cells.GetDebug()) ShowMerge(*debug, merged, remainders);
   return merged->IsRemoved() ? nullptr : merged;
 }

@@ -100,6 +100,21 @@ std::vector<CurveEnds> IntersectSurfaces(VyrGeoFactory* factory, VyrSoftwareConf
   return curves;
 }
 
+// The last curve that goes on from the one before; their junction comes first. False when none does.
+bool FindLastJunction(const std::vector<CurveEnds>& curves, double tolerance, CurveEnds& last) {
+  const auto isNear = [&](const VyrMathPoint& a, const VyrMathPoint& b) { return a.DistanceTo(b) < tolerance; };
+  bool isFound = false;
+  for (std::size_t i = 1; i < curves.size(); ++i) {
+    const CurveEnds &before = curves[i - 1], &own = curves[i];
+    const bool isLow = isNear(own.low, before.low) || isNear(own.low, before.high),
+               isHigh = isNear(own.high, before.low) || isNear(own.high, before.high);
+    if (!isLow && !isHigh) continue;
+    isFound = true;
+    last = isLow ? own : CurveEnds{own.high, own.low};
+  }
+  return isFound;
+}
+
 }  // namespace
 
 bool VyrIntersectRib::WithEdgeInConfusion(const Step& step, Track& track, int side) {
@@ -212,13 +227,13 @@ bool VyrIntersectRib::IntersectOnCommonEdge(VyrEdge* track, VyrListPtrVyrVertex&
 
   const std::vector<CurveEnds> curves = IntersectSurfaces(factory, GetConfiguration(), surfaces[0], surfaces[1]);
   if (curves.empty()) return false;
-  const auto isNear = [&](const VyrMathPoint& a, const VyrMathPoint& b) { return a.DistanceTo(b) < tolerance; };
   CurveEnds last = curves.back();
   bool isFound = false;
   if (curves.size() <= 2) {
     const auto findEnd = [&](const VyrMathPoint& point) {
-      const auto end = std::find_if(edgeEnds.begin(), edgeEnds.end(),
-                                    [&](const VyrVertex* vertex) { return isNear(vertex->GetMathPoint(), point); });
+      const auto end = std::find_if(edgeEnds.begin(), edgeEnds.end(), [&](const VyrVertex* vertex) {
+        return vertex->GetMathPoint().DistanceTo(point) < tolerance;
+      });
       return end == edgeEnds.end() ? nullptr : *end;
     };
     const std::array<VyrVertex*, 2> ends{findEnd(curves.front().low), findEnd(curves.front().high)};
@@ -228,15 +243,7 @@ bool VyrIntersectRib::IntersectOnCommonEdge(VyrEdge* track, VyrListPtrVyrVertex&
       ThrowIfSingular(track, ends);
     }
   } else {
-    // The junction with the curve before comes first.
-    for (std::size_t i = 1; i < curves.size(); ++i) {
-      const CurveEnds &before = curves[i - 1], &own = curves[i];
-      const bool isLow = isNear(own.low, before.low) || isNear(own.low, before.high),
-                 isHigh = isNear(own.high, before.low) || isNear(own.high, before.high);
-      if (!isLow && !isHigh) continue;
-      isFound = true;
-      last = isLow ? own : CurveEnds{own.high, own.low};
-    }
+    isFound = FindLastJunction(curves, tolerance, last);
   }
   if (!isFound) return false;
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <tuple>
 
 #include "VyrMathConstants.h"
@@ -454,70 +455,94 @@ bool VyrFlatBorder::BoundsOneRegion() const {
   return GroupRegions().size() == 1;
 }
 
-std::vector<std::vector<int>> VyrFlatBorder::GroupRegions() const {
-  const int count = static_cast<int>(chains_.size());
-  std::vector<int> leader(count);
-  for (int i = 0; i < count; ++i) leader[i] = i;
-  const auto lead = [&](int i) {
-    while (leader[i] != i) i = leader[i] = leader[leader[i]];
+// Chains that bound one region together. Each but a region of holes alone has a rim.
+class VyrFlatBorder::Regions {
+public:
+  template <class Chains>
+  explicit Regions(const Chains& chains) : leader_(chains.size()) {
+    std::iota(leader_.begin(), leader_.end(), 0);
+    for (const auto& chain : chains) isHole_.push_back(chain->IsHole());
+    for (const bool isHole : isHole_) hasRim_.push_back(!isHole);
+  }
+
+  void Unite(int a, int b) {
+    const bool hasRim = HasRim(a) || HasRim(b);
+    const int leader = Lead(b);
+    leader_[Lead(a)] = leader;
+    hasRim_[leader] = hasRim;
+  }
+  bool HasRim(int chain) { return hasRim_[Lead(chain)]; }
+
+  // Holes last.
+  std::vector<std::vector<int>> List() {
+    std::vector<std::vector<int>> regions;
+    std::vector<int> region(leader_.size(), -1);
+    for (int i = 0; i < static_cast<int>(leader_.size()); ++i) {
+      int& number = region[Lead(i)];
+      if (number < 0) {
+        number = static_cast<int>(regions.size());
+        regions.emplace_back();
+      }
+      regions[number].push_back(i);
+    }
+    for (std::vector<int>& chains : regions) {
+      std::stable_partition(chains.begin(), chains.end(), [&](int i) { return !isHole_[i]; });
+    }
+    return regions;
+  }
+
+private:
+  int Lead(int i) {
+    while (leader_[i] != i) i = leader_[i] = leader_[leader_[i]];
     return i;
-  };
-  std::vector<int> around(count, -1);
-  if (count > 2 && period_[0] <= 0 && period_[1] <= 0) {
-    around = FindChainsAround(chains_, surface_->GetTolerance().GetResolution());
   }
-  std::vector<bool> isHole(count, false);
-  // Round a closed direction, what lies behind the last borders on one side is one region: a pole or an end is there.
-  const bool hasEnds = (period_[0] > 0) != (period_[1] > 0);
-  int atEnd[2] = {-1, -1};
-  for (int i = 0; i < count; ++i) {
-    isHole[i] = chains_[i]->IsHole();
-    if (around[i] >= 0) {
-      leader[lead(i)] = lead(around[i]);
-      continue;
-    }
-    for (const Hit& hit : LookOut(i, true)) {
-      if (hit.chain >= 0) leader[lead(i)] = lead(hit.chain);
-      if (hit.end < 0 || !hasEnds) continue;
-      if (atEnd[hit.end] >= 0) leader[lead(i)] = lead(atEnd[hit.end]);
-      atEnd[hit.end] = i;
-    }
-  }
+
+  std::vector<int> leader_;
+  std::vector<bool> isHole_, hasRim_;  // the latter for leaders
+};
+
+std::vector<std::vector<int>> VyrFlatBorder::GroupRegions() const {
+  Regions regions(chains_);
+  LinkOutwards(regions);
   // Holes that touch each other may have led to each other alone.
-  std::vector<bool> isHeld(count, false);
+  const int count = static_cast<int>(chains_.size());
   for (int i = 0; i < count; ++i) {
-    if (!isHole[i]) isHeld[lead(i)] = true;
-  }
-  for (int i = 0; i < count; ++i) {
-    if (isHeld[lead(i)]) continue;
+    if (regions.HasRim(i)) continue;
     for (const Hit& hit : LookOut(i, true, true)) {
-      if (hit.chain < 0) continue;
-      const bool isNowHeld = isHeld[lead(i)] || isHeld[lead(hit.chain)];
-      leader[lead(i)] = lead(hit.chain);
-      isHeld[lead(i)] = isNowHeld;
+      if (hit.chain >= 0) regions.Unite(i, hit.chain);
     }
   }
   // On a whole ring, one region may have only holes: all that is around them.
   if (period_[0] > 0 && period_[1] > 0) {
     int open = -1;
     for (int i = 0; i < count; ++i) {
-      if (isHeld[lead(i)]) continue;
-      if (open >= 0) leader[lead(i)] = lead(open);
+      if (regions.HasRim(i)) continue;
+      if (open >= 0) regions.Unite(i, open);
       open = i;
     }
   }
-  std::vector<std::vector<int>> regions;
-  std::vector<int> region(count, -1);
+  return regions.List();
+}
+
+void VyrFlatBorder::LinkOutwards(Regions& regions) const {
+  const int count = static_cast<int>(chains_.size());
+  std::vector<int> around(count, -1);
+  if (count > 2 && period_[0] <= 0 && period_[1] <= 0) {
+    around = FindChainsAround(chains_, surface_->GetTolerance().GetResolution());
+  }
+  // Round a closed direction, what lies behind the last borders on one side is one region: a pole or an end is there.
+  const bool hasEnds = (period_[0] > 0) != (period_[1] > 0);
+  int atEnd[2] = {-1, -1};
   for (int i = 0; i < count; ++i) {
-    int& number = region[lead(i)];
-    if (number < 0) {
-      number = static_cast<int>(regions.size());
-      regions.emplace_back();
+    if (around[i] >= 0) {
+      regions.Unite(i, around[i]);
+      continue;
     }
-    regions[number].push_back(i);
+    for (const Hit& hit : LookOut(i, true)) {
+      if (hit.chain >= 0) regions.Unite(i, hit.chain);
+      if (hit.end < 0 || !hasEnds) continue;
+      if (atEnd[hit.end] >= 0) regions.Unite(i, atEnd[hit.end]);
+      atEnd[hit.end] = i;
+    }
   }
-  for (std::vector<int>& chains : regions) {
-    std::stable_partition(chains.begin(), chains.end(), [&](int i) { return !isHole[i]; });
-  }
-  return regions;
 }

@@ -117,6 +117,12 @@ struct VyrPlaceFinder::Local {
   }
 };
 
+// Bounds over a range of the difference's derivatives: the sizes in the middle grown by what the next order may add.
+struct VyrPlaceFinder::Sizes {
+  double first[kMost], second[kMost][kMost], third[kMost][kMost][kMost];
+  double farthest;  // of the difference itself
+};
+
 void VyrPlaceFinder::Look(const VyrPairRange& range, Local& l) const {
   for (int k = 0; k < n_; ++k) {
     l.middle[k] = 0.5 * (range.low[k] + range.high[k]);
@@ -130,8 +136,23 @@ void VyrPlaceFinder::Look(const VyrPairRange& range, Local& l) const {
   l.between = l.onA - l.onB;
   l.noise = 4e-16 * (1 + (l.onA - VyrMathO).Norm() + (l.onB - VyrMathO).Norm());
 
-  // Bounds of the difference's derivatives: the sizes in the middle grown by what the next order may add.
-  double first[kMost], second[kMost][kMost], ddd[kMost][kMost][kMost];
+  Sizes sizes;
+  FindSizes(jetA, jetB, l, sizes);
+  const double distance = l.between.Norm();
+  double along = 0;
+  sizes.farthest = distance;
+  l.bend = l.noise;
+  for (int i = 0; i < n_; ++i) {
+    sizes.farthest += sizes.first[i] * l.half[i];
+    along += std::abs(l.d[i] * l.between) * l.half[i];
+    for (int j = 0; j < n_; ++j) l.bend += 0.5 * sizes.second[i][j] * l.half[i] * l.half[j];
+  }
+  l.least = distance > 0 ? distance - along / distance - l.bend : 0;
+  Expand(sizes, l);
+}
+
+void VyrPlaceFinder::FindSizes(const VyrGeoJet& jetA, const VyrGeoJet& jetB, Local& l, Sizes& sizes) const {
+  auto& [first, second, ddd, farthest] = sizes;
   for (int i = 0; i < n_; ++i) {
     const bool inA = i < na_;
     const VyrGeoJet& jet = inA ? jetA : jetB;
@@ -153,17 +174,10 @@ void VyrPlaceFinder::Look(const VyrPairRange& range, Local& l) const {
     for (int j = from; j < to; ++j) l.turns[i] += second[i][j] * l.half[j];
     first[i] = std::min(l.d[i].Norm() + l.turns[i], most.d[i - from]);
   }
+}
 
-  const double distance = l.between.Norm();
-  double farthest = distance, along = 0;
-  l.bend = l.noise;
-  for (int i = 0; i < n_; ++i) {
-    farthest += first[i] * l.half[i];
-    along += std::abs(l.d[i] * l.between) * l.half[i];
-    for (int j = 0; j < n_; ++j) l.bend += 0.5 * second[i][j] * l.half[i] * l.half[j];
-  }
-  l.least = distance > 0 ? distance - along / distance - l.bend : 0;
-
+void VyrPlaceFinder::Expand(const Sizes& sizes, Local& l) const {
+  const auto& [first, second, ddd, farthest] = sizes;
   for (int i = 0; i < n_; ++i) {
     l.gradient[i] = l.between * l.d[i];
     for (int j = 0; j < n_; ++j) {
