@@ -5,6 +5,7 @@
 #include "VyrMathSetOfPointsND.h"
 #include "VyrShell.h"
 #include "VyrSketchBaseResultCx2.h"
+#include "VyrSketchResultIteratorCx2.h"
 
 VyrEndPointCx2::~VyrEndPointCx2() {
   const SketchTraceScope trace("VyrEndPointCx2::Destructeur");
@@ -14,19 +15,32 @@ VyrEndPointGeodesicCx2::VyrEndPointGeodesicCx2(VyrGeoFactory* factory, VyrSoftwa
                                                VyrBody* body, VyrShell* shell)
     : factory_(factory),
       configuration_(configuration),
-      geodesic_(factory, configuration, body, shell, nullptr, nullptr, 0) {}
+      geodesic_(factory, configuration, body, shell, nullptr, nullptr, 0),
+      start_(shell, nullptr, {}) {}
+
+void VyrEndPointGeodesicCx2::SetTolerance(double tolerance) {
+  geodesic_.SetTolerance(tolerance);
+  tolerance_ = tolerance;
+}
 
 void VyrEndPointGeodesicCx2::SetStart(VyrFace* face, VyrSurParam& surParam, VyrMathVector& direction, double length) {
   geodesic_.ChangePoint(face, &surParam);
   geodesic_.ChangeTangent(&direction);
   geodesic_.ChangeLength(length);
+  start_ = {
+      std::get<0>(start_),
+      face,
+      {surParam.GetU(), surParam.GetV(), direction.GetX(), direction.GetY(), direction.GetZ(), length, tolerance_}};
 }
 
 std::unique_ptr<VyrSketchBaseResultCx2> VyrEndPointGeodesicCx2::Compute(double length) {
   if (GetEnhancement()) geodesic_.SetEnhancement();
   if (!distances_) {
-    geodesic_.Run();
-    return std::make_unique<VyrSketchBaseResultCx2>(factory_, geodesic_.GetResultTree(), length, configuration_);
+    const auto trace = [&] {
+      geodesic_.Run();
+      return VyrSketchBaseResultCx2(factory_, geodesic_.GetResultTree().get(), length, configuration_);
+    };
+    return std::make_unique<VyrSketchBaseResultCx2>(known_ ? known_->Get(start_, trace) : trace());
   }
   geodesic_.SetPointSets(std::make_unique<VyrMathSetOfPointsND>(3, distances_->Size()),
                          std::make_unique<VyrMathSetOfPointsND>(6, distances_->Size()));

@@ -64,7 +64,10 @@ VyrFace* ChooseSupport(const VyrSoftwareConfiguration* configuration, const Geod
 
 VyrGeodesicDistanceToolOld::VyrGeodesicDistanceToolOld(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                                        short orientation, VyrLaw* law)
-    : VyrDistanceToolProtected(factory, law), orientation_(orientation), configuration_(configuration) {
+    : VyrDistanceToolProtected(factory, law),
+      lines_(std::make_shared<GeodesicLines>()),
+      orientation_(orientation),
+      configuration_(configuration) {
   SetSide(orientation == -1 ? -1 : 1);
 }
 
@@ -93,9 +96,11 @@ std::unique_ptr<VyrMathQuickDiscretizeFunctionX> VyrGeodesicDistanceToolOld::Mak
     VyrSoftwareConfiguration* configuration, VyrGeoFactory* factory, VyrParallelConnectTool& connectTool,
     VyrRawColldouble* distances) {
   const GeodesicGuide guide(connectTool, "VyrGeodesicDistanceToolOld::GetParallelComputer");
-  return std::make_unique<VyrGeodesicParallelFunction>(
+  auto function = std::make_unique<VyrGeodesicParallelFunction>(
       factory, configuration, guide.body, guide.shell,
       ChooseSupport(configuration, guide, connectTool, distances != nullptr), guide.target, guide.edge,
       guide.orientation, GetCompositeLaw(), orientation_ == -1 ? -1 : 1, &connectTool, factory->GetTolerance(),
       distances);
+  function->SetKnownLines(lines_);
+  return function;
 }

@@ -1,10 +1,13 @@
 #include "VyrSketchBaseResultCx2.h"
 
+#include <algorithm>
+
 #include "SketchErrors.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
+#include "VyrSketchResultIteratorCx2.h"
 #include "VyrTolerance.h"
 
 namespace {
@@ -13,23 +16,28 @@ constexpr double kLengthTolerance = 0.002;  // of the expected length
 
 }  // namespace
 
-VyrSketchBaseResultCx2::VyrSketchBaseResultCx2(VyrGeoFactory* factory, std::unique_ptr<VyrSketchResultIteratorCx2> tree,
-                                               double length, VyrSoftwareConfiguration* configuration)
-    : factory_(factory), tree_(std::move(tree)), length_(length), configuration_(configuration) {}
-
-VyrSketchBaseResultCx2::~VyrSketchBaseResultCx2() = default;
+VyrSketchBaseResultCx2::VyrSketchBaseResultCx2(VyrGeoFactory* factory, VyrSketchResultIteratorCx2* tree, double length,
+                                               VyrSoftwareConfiguration* configuration)
+    : factory_(factory), length_(length) {
+  if (!tree) return;
+  hasLine_ = true;
+  nbLines_ = tree->GetBranches().size();
+  tree->GetPointDirResult(ends_, endsInside_, reached_);
+  if (VyrIsAtLevel(configuration, VyrKroVersionLevel_ParallelGeodesic_PtDirEnhancement)) reached_ += tree->GetLength();
+  isComplete_ = tree->IsComplete();
+}
 
 VyrSketchEndStatus VyrSketchBaseResultCx2::GetParameter(VyrFace* face, VyrSurParam& surParam,
                                                         VyrMathVector& endDirection, int* pathStatus, int mode,
                                                         double* length, VyrSurface** surface,
-                                                        std::unique_ptr<VyrError>* error) {
+                                                        std::unique_ptr<VyrError>* error) const {
   VyrSketchEndStatus status = VyrSketchEndNoLine;
   try {
     if (!factory_) ThrowSketchError("VyrSketchBaseResultCx2::InitParameter _Factory");
     if (!face) ThrowSketchError("VyrSketchBaseResultCx2::GetParameter iFace");
-    if (!tree_) return status;
+    if (!hasLine_) return status;
     status = VyrSketchEndSeveralLines;
-    if (tree_->GetBranches().size() != 1) ThrowSketchError("VyrSketchBaseResultCx2::GetParameter _Tree");
+    if (nbLines_ != 1) ThrowSketchError("VyrSketchBaseResultCx2::GetParameter _Tree");
     status = VyrSketchEndElsewhere;
     status = ReadEnd(face, surParam, endDirection, pathStatus, mode, length, surface);
   } catch (const VyrError& thrown) {
@@ -41,43 +49,36 @@ VyrSketchEndStatus VyrSketchBaseResultCx2::GetParameter(VyrFace* face, VyrSurPar
 
 VyrSketchEndStatus VyrSketchBaseResultCx2::ReadEnd(const VyrFace* face, VyrSurParam& surParam,
                                                    VyrMathVector& endDirection, int* pathStatus, int mode,
-                                                   double* length, VyrSurface** surface) {
-  std::vector<VyrGeodesicContinuation> ends;
-  int endsInside = 1;
-  double reached = 0;
-  const int count = tree_->GetPointDirResult(ends, endsInside, reached);
-  if (pathStatus) *pathStatus = endsInside;
-  if (VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_ParallelGeodesic_PtDirEnhancement)) {
-    reached += tree_->GetLength();
-  }
-  if (count == 0) ThrowSketchError("VyrSketchBaseResultCx2::GetParameter nbrep");
+                                                   double* length, VyrSurface** surface) const {
+  if (pathStatus) *pathStatus = endsInside_;
+  if (ends_.empty()) ThrowSketchError("VyrSketchBaseResultCx2::GetParameter nbrep");
   // The line may end before it comes onto the next face.
   double entry = 0;
-  for (const VyrGeodesicContinuation& end : ends) entry = std::max(entry, end.entry.Norm());
+  for (const VyrGeodesicContinuation& end : ends_) entry = std::max(entry, end.entry.Norm());
   if (mode == 0) {
     // Bridged gaps blur the length, and what is left behind an edge may be too short for a piece of the line. One that
     // stops at a free border is simply short of it.
     const VyrTolerance& exactness = factory_->GetTolerance();
     double tolerance = std::max(kLengthTolerance * length_, exactness.GetResolution());
-    if (tree_->IsComplete()) tolerance = std::min(tolerance, exactness.GetResolution() + entry);
-    if (endsInside == 0 && count == 1) tolerance = exactness.GetLengthTolerance();
-    if (std::abs(reached - length_) > tolerance) ThrowSketchError("VyrSketchBaseResultCx2::GetParameter length");
+    if (isComplete_) tolerance = std::min(tolerance, exactness.GetResolution() + entry);
+    if (endsInside_ == 0 && ends_.size() == 1) tolerance = exactness.GetLengthTolerance();
+    if (std::abs(reached_ - length_) > tolerance) ThrowSketchError("VyrSketchBaseResultCx2::GetParameter length");
   }
-  if (length) *length = reached;
-  auto end = std::find_if(ends.begin(), ends.end(), [face](const auto& one) { return one.face == face; });
-  const bool isThere = end != ends.end();
+  if (length) *length = reached_;
+  const auto found = std::ranges::find(ends_, face, &VyrGeodesicContinuation::face);
+  const bool isThere = found != ends_.end();
   if (!isThere && mode == 0) return VyrSketchEndElsewhere;
-  if (!isThere) --end;
+  VyrGeodesicContinuation end = isThere ? *found : ends_.back();
   // Lines stop on a border that is closer than the resolution to their end.
-  const double missing = length_ - reached;
-  if (end->face && std::abs(missing) <= factory_->GetResolution() + entry) {
-    VyrMathVector onward = end->direction;
+  const double missing = length_ - reached_;
+  if (end.face && std::abs(missing) <= factory_->GetResolution() + entry) {
+    VyrMathVector onward = end.direction;
     onward.Normalize();
-    end->Shift(onward * missing);
+    end.Shift(onward * missing);
   }
   // The line may have run over a seam of the face.
-  surParam = end->face ? MoveIntoTurn(*end->face, end->parameter) : end->parameter;
-  endDirection = end->direction;
-  if (surface && mode == 1 && end->face) *surface = end->face->GetSurface();
-  return !isThere ? VyrSketchEndElsewhere : count == 1 ? VyrSketchEndFound : VyrSketchEndFoundAmongSeveral;
+  surParam = end.face ? MoveIntoTurn(*end.face, end.parameter) : end.parameter;
+  endDirection = end.direction;
+  if (surface && mode == 1 && end.face) *surface = end.face->GetSurface();
+  return !isThere ? VyrSketchEndElsewhere : ends_.size() == 1 ? VyrSketchEndFound : VyrSketchEndFoundAmongSeveral;
 }
