@@ -496,6 +496,28 @@ TEST_F(HealingTest, RoundFacesGrowOverTheirPoles) {
   }
 }
 
+// The surface of this half of a ball ends right behind its flat side, and has to close where that moves behind the
+// poles.
+TEST_F(HealingTest, SurfacesCloseBehindTheirPoles) {
+  constexpr double kRadius = 10, kRoom = 0.03, kQuarter = kRadius * VyrPIBY2;
+  PatchBody parts(*factory_);
+  VyrSurface* const sphere = factory_->CreateSphere(VyrMathAxis(), kRadius, -VyrPIBY2 - kRoom, VyrPIBY2 + kRoom);
+  parts.AddFace(
+      sphere,
+      {parts.MakePolygon(
+          sphere, {{-kQuarter, -kQuarter}, {kQuarter, -kQuarter}, {kQuarter, kQuarter}, {-kQuarter, kQuarter}})});
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {0, 0, 1}, {0, 1, 0}));
+  parts.AddFace(plane, {{{factory_->CreatePCircle(plane, {0, 0, plane}, kRadius, 0, VyrPI)},
+                         {factory_->CreatePCircle(plane, {0, 0, plane}, kRadius, VyrPI, Vyr2PI)}}});
+  VyrListPtrVyrBody sheets = TakeApart(Keep(parts.MakeSolid()));
+  sheets[2] = Keep(MakeMoved(sheets[2], VyrMathTransformation({}, {-0.0024, -0.0014, 0.0011})));
+  VyrBody* const healed = Heal(Join(sheets, 0.05));
+  ASSERT_TRUE(healed);
+  VyrBody* const mesh =
+      Keep(VyrCreatePolyBody(factory_, &data_, healed, VyrTessSettings(0.05, VyrMathInfinite, VyrPIBY4)));
+  EXPECT_NEAR(MeasureVolume(mesh) / MeasureVolume(healed), 1, 0.02);
+}
+
 // A wedge in a pin whose wall it touches along an edge: where the sides have slipped, the walls around that edge don't
 // meet in a point any more. Borders that would cross there keep their gaps, and these are told.
 TEST_F(HealingTest, BordersThatWouldCrossKeepTheirGaps) {

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "HealedTopology.h"
 #include "VyrBody.h"
@@ -23,13 +24,17 @@
 // larger it takes along as copies.
 
 namespace {
-// Closed directions never grow; places there may lie a turn away.
+// A closed direction reaches everywhere, unless it has closed in the run only; places there may lie a turn away.
 bool IsBeyond(const VyrSurface& surface, const VyrSurLimits& box, const VyrSurLimits& former, double tolerance) {
   double low[2], high[2], formerLow[2], formerHigh[2];
   box.GetExtremities(low[0], low[1], high[0], high[1]);
   former.GetExtremities(formerLow[0], formerLow[1], formerHigh[0], formerHigh[1]);
   const auto isBeyond = [&](int i) {
-    return surface.GetPeriod(i + 1) == 0 && (low[i] < formerLow[i] - tolerance || high[i] > formerHigh[i] + tolerance);
+    const double period = surface.GetPeriod(i + 1);
+    if (period > 0 && formerHigh[i] - formerLow[i] > period - tolerance) return false;
+    const double away = (formerLow[i] + formerHigh[i] - low[i] - high[i]) / 2;
+    const double turns = period > 0 ? period * std::round(away / period) : 0;
+    return low[i] + turns < formerLow[i] - tolerance || high[i] + turns > formerHigh[i] + tolerance;
   };
   return isBeyond(0) || isBeyond(1);
 }

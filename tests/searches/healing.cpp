@@ -1,0 +1,151 @@
+// Solids taken apart into faces that slip, joined again and healed: no sharp edge keeps a gap unless the operator tells
+// of it, and volume and soundness stay. SLIP tells how far faces slip, CUT=0 leaves the solids whole.
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "BodyMeasures.h"
+#include "Cutting.h"
+#include "KnownSolid.h"
+#include "MovedBody.h"
+#include "TestBodies.h"
+#include "TrimFactories.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrCreateTopAssemble.h"
+#include "VyrCreateTopHealOperator.h"
+#include "VyrDomain.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrError.h"
+#include "VyrFace.h"
+#include "VyrGeoFactory.h"
+#include "VyrHybAssemble.h"
+#include "VyrHybTrim.h"
+#include "VyrMathConstants.h"
+#include "VyrMathTransformation.h"
+#include "VyrPCurve.h"
+#include "VyrShell.h"
+#include "VyrSurface.h"
+#include "VyrTopData.h"
+#include "VyrTopHealOperator.h"
+
+namespace {
+constexpr double kResolution = 1e-3;
+
+class Scene {
+public:
+  explicit Scene(int seed) : dice_(static_cast<unsigned>(seed)) {}
+  ~Scene() { VyrCloseKroContainer(factory_); }
+  Scene(const Scene&) = delete;
+  Scene& operator=(const Scene&) = delete;
+
+  std::string Check() {
+    VyrBody* const body = MakeBody();
+    if (!body) return "";
+    const double slip = GetSetting("SLIP", 0.01), room = 4 * slip * MeasureArea(body) + 1e-6;
+    VyrBody* const joined = JoinFaces(body, slip);
+    if (!joined || joined->GetNbDomains() != 1 || !joined->GetDomain(1)->IsClosed() || !FindFaults(joined).empty()) {
+      return "";  // other searches look at joins
+    }
+    const std::unique_ptr<VyrTopHealOperator> op(VyrCreateTopHealOperator(factory_, &data_, joined));
+    op->SetGlobalHealing(1);
+    op->Run();
+    VyrBody* const healed = op->GetResult();
+    if (!healed) return "nothing healed";
+    if (const std::string faults = FindFaults(healed); !faults.empty()) return faults;
+    if (!healed->GetDomain(1)->IsClosed()) return "open";
+    const double volume = std::abs(MeasureVolume(healed)), expected = std::abs(MeasureVolume(body));
+    if (std::abs(volume - expected) > room) {
+      return "volume " + std::to_string(volume) + ", not " + std::to_string(expected);
+    }
+    return CheckGaps(*op, healed);
+  }
+
+private:
+  VyrBody* MakeBody() {
+    const KnownSolid first(static_cast<KnownSolid::Kind>(dice_.Below(4)), dice_);
+    VyrBody* const body = MakeFreeShells(first.Make(*factory_));
+    if (dice_.Chance(0.5) || GetSetting("CUT", 1) == 0) return body;
+    const KnownSolid second = KnownSolid(static_cast<KnownSolid::Kind>(dice_.Below(4)), dice_).PutOn(first, dice_);
+    const std::unique_ptr<VyrHybTrim> trim(
+        VyrCreateTopTrimShell(factory_, &data_, body, MakeFreeShells(second.Make(*factory_)),
+                              dice_.Chance(0.5) ? NEGATIVE_NEGATIVE_SIDE : NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    try {
+      trim->SetSimplifyMode(1);
+      trim->Run();
+      return trim->GetResult();
+    } catch (const VyrError&) {
+      return nullptr;
+    }
+  }
+
+  VyrBody* JoinFaces(VyrBody* body, double slip) {
+    VyrListPtrVyrBody sheets;
+    const double most = slip / std::sqrt(12.0);
+    for (VyrFace* const face : VyrCellsOf<VyrFace>(body)) {
+      VyrBody* const alone = factory_->CreateBody();
+      VyrShell* const shell = alone->CreateShell();
+      shell->AddCell(face, 1);
+      alone->AddDomain(shell);
+      const VyrMathVector by(dice_.Between(-most, most), dice_.Between(-most, most), dice_.Between(-most, most));
+      sheets.Append(MakeMoved(alone, VyrMathTransformation({}, by)));
+    }
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+    join->SetTolerance(2 * slip);
+    join->Run();
+    return join->GetResult();
+  }
+
+  // Between the two sides of an edge, and the angle at which its faces meet there.
+  static std::pair<double, double> MeasureGap(VyrEdge* edge, const VyrBody* body) {
+    VyrListPtrVyrCell faces;
+    edge->GetBoundedCells(body, faces);
+    if (faces.Size() != 2) return {0, 0};
+    double gap = 0, angle = VyrMathInfinite;
+    for (int i = 0; i <= 10; ++i) {
+      VyrCrvParam at;
+      at.SetParam(i / 10., edge->GetLimits());
+      VyrMathPoint points[2];
+      VyrMathVector normals[2];
+      for (const int k : {0, 1}) {
+        auto* const face = static_cast<VyrFace*>(faces[k + 1]);
+        VyrPCurve* const pcurve = edge->GetPCurve(face);
+        const VyrSurParam place = pcurve->EvalSurParam(edge->GetCurve()->ConvertParam(at, pcurve));
+        points[k] = face->GetSurface()->EvalPoint(place);
+        VyrMathVector u, v;
+        face->GetSurface()->EvalFirstDerivatives(place, u, v);
+        normals[k] = u ^ v;
+      }
+      gap = std::max(gap, points[0].DistanceTo(points[1]));
+      const double between = normals[0].GetAngleTo(normals[1]);
+      angle = std::min({angle, between, VyrPI - between});
+    }
+    return {gap, angle};
+  }
+
+  static std::string CheckGaps(VyrTopHealOperator& op, const VyrBody* healed) {
+    constexpr double kSharp = 0.2;
+    VyrListPtrVyrEdge told;
+    op.GetResidualGapEdges(told);
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(healed)) {
+      const auto [gap, angle] = MeasureGap(edge, healed);
+      if (angle > kSharp && gap > 2 * kResolution && !told.Locate(edge)) {
+        return "a gap of " + std::to_string(gap) + " at an edge of " + std::to_string(edge->GetLength());
+      }
+    }
+    return "";
+  }
+
+  Dice dice_;
+  VyrGeoFactory* const factory_ = VyrCreateKroContainer();
+  VyrTopData data_;
+};
+}  // namespace
+
+int main(int argc, char** argv) {
+  return SearchSeeds(argc, argv, [](int seed) -> std::string {
+    Scene scene(seed);
+    return scene.Check();
+  });
+}
