@@ -96,11 +96,13 @@ struct Strip {
   const ShellRays::Leg &one, &other;
   double baseOne, baseOther;  // lengths at which they start
   double slantOne, slantOther, distance;
+  double bow = 0;  // of the front between them, on a bent face
 
   // The greatest length at which a string between the two may pass the place; none where that lies beside them.
   std::optional<double> Measure(const VyrMathPoint2D& at, bool isFlat) const {
     const std::optional<double> length = Interpolate(at);
-    if (!length || !isFlat) return length;
+    if (!length) return length;
+    if (!isFlat) return *length + bow;
     if (slantOne != 0 || slantOther != 0) {
       double share = 1;
       const double miss = MeasureToFront(other.to, share) - baseOther - other.end + distance * GetSurplus(1);
@@ -164,11 +166,12 @@ public:
       const ShellFront::String &a = strings[i - 1], &b = strings[i];
       if (a.family != b.family) continue;
       if (b.link != ShellFront::kSmooth && (a.ray.isWhole || b.ray.isWhole)) continue;
+      const double bow = MeasureBow(a, b, distance);
       for (const auto& [first, second] : PairLegs(a.ray.legs, b.ray.legs)) {
         const ShellRays::Leg &one = *first, &other = *second;
         if (one.face != other.face || PassPole(one, other)) continue;
         OnFace& on = faces_[one.face];
-        on.strips.push_back({one, other, getBase(a), getBase(b), a.slant, b.slant, distance});
+        on.strips.push_back({one, other, getBase(a), getBase(b), a.slant, b.slant, distance, bow});
         VyrMathBox& box = on.boxes.emplace_back();
         box.SetEmpty();
         for (const VyrMathPoint2D& at : {one.from, one.to, other.from, other.to}) box.AddInside(Lift(at));
@@ -195,6 +198,21 @@ private:
     std::vector<VyrMathBox> boxes;  // of their parameters
     VyrBoxTree tree;
   };
+  // How much too near the front seems to be, where strings between these two count as if the face were flat.
+  double MeasureBow(const ShellFront::String& a, const ShellFront::String& b, double distance) const {
+    if (b.link != ShellFront::kSmooth || rays_.IsFlat(b.face) || a.slant != 0 || b.slant != 0) return 0;
+    VyrTraceNode from = a.end, to = b.end, middle;
+    const double way = (to.point - from.point) * from.tangent < 0 ? -1 : 1;
+    for (VyrTraceNode* const node : {&from, &to}) {
+      node->tangent *= way;
+      for (double& change : node->dx) change *= way;
+    }
+    VyrInterpolate(from, to, 0.5, middle);
+    const ShellRays::Leg &one = a.ray.GetLast(), &other = b.ray.GetLast();
+    const Strip last{one, other, distance - one.end, distance - other.end, 0, 0, distance};
+    return std::max(distance - last.Measure(GetUV(middle), false).value_or(distance), 0.0);
+  }
+
   static VyrMathPoint Lift(const VyrMathPoint2D& at) { return {at.GetX(), at.GetY(), 0}; }
   using Legs = std::vector<ShellRays::Leg>;
   using Pairs = std::vector<std::pair<const ShellRays::Leg*, const ShellRays::Leg*>>;

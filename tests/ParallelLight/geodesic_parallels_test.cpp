@@ -705,18 +705,15 @@ TEST_F(GeodesicParallel, OfGreatCirclesBesideEdges) {
 
 // Where the guide passes a pole the parameters of the face turn sharply. Lines that leaned a little there led the
 // parallel forth and back, and edges that end beside the pole were taken for those of another face.
-TEST_F(GeodesicParallel, OfASectionBesideThePoleOfABall) {
-  const struct {
+class SectionBesideAPole : public GeodesicParallel {
+protected:
+  struct Case {
     double radius;
     int around, along;  // faces
     double turn, aside, angle;
     std::vector<short> sides;
-  } cases[] = {{30, 1, 2, 0, 0.0012, 0.8, {1, -1}},
-               {30, 1, 2, 0, 0.005, 0.8, {1, -1}},
-               {30, 2, 1, 3.45363, 0.00886606, 0.579089, {1}},
-               {70.5184, 4, 3, 0.620931, 0.0015343, 0.220323, {1}},
-               {30, 4, 2, 2.8247, 0.0031569, 1.15324, {-1}}};
-  for (const auto& one : cases) {
+  };
+  void Check(const Case& one) {
     SCOPED_TRACE(one.aside);
     PatchBody parts(*factory_);
     parts.AddPatches(factory_->CreateSphere(VyrMathAxis(), one.radius, 0, Vyr2PI, -VyrPI / 2, VyrPI / 2), one.around,
@@ -733,6 +730,18 @@ TEST_F(GeodesicParallel, OfASectionBesideThePoleOfABall) {
       EXPECT_NEAR(MeasureLength(result), Vyr2PI * one.radius * std::cos(one.angle), 1e-2);
     }
   }
+};
+
+TEST_F(SectionBesideAPole, OfABallInTwoHalves) {
+  Check({30, 1, 2, 0, 0.0012, 0.8, {1, -1}});
+  Check({30, 1, 2, 0, 0.005, 0.8, {1, -1}});
+  Check({30, 2, 1, 3.45363, 0.00886606, 0.579089, {1}});
+}
+
+TEST_F(SectionBesideAPole, OfABallInPatches) {
+  Check({70.5184, 4, 3, 0.620931, 0.0015343, 0.220323, {1}});
+  Check({30, 4, 2, 2.8247, 0.0031569, 1.15324, {-1}});
+  Check({61.9933, 2, 2, 4.09926, 0.00787563, 0.327769, {-1}});
 }
 
 // Strings from the guide pass the pole on either side. What lay between them in the parameters of the face counted as
