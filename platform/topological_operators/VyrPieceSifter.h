@@ -33,6 +33,7 @@ private:
   // Whether the section comes to the border of another face in which the piece lies, too, only by way of this one.
   bool LeadsToBorder(const Piece& piece, const std::vector<VyrFewList<int>>& around) const;
   std::optional<double> FindOnPiece(int node, const Piece& piece);
+  void CutAtEnds(const VyrBoxTree& tree, VyrContactPieces::Cuts& cuts) const;
   // How far from a node the pieces along its edge may run.
   double GetRoomBesideEdges(const VyrContactNode& node, const Piece& piece) const;
   // Where two pieces touch on a face of the operand, away from their nodes.

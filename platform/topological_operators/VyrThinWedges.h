@@ -43,6 +43,8 @@ private:
   // At a place of the crossing.
   const Piece* FindEdgeBeside(const Piece& crossing, double at, const VyrBoxTree& tree) const;
   bool IsWedgeThin(const Piece& crossing, double at, const Piece& edge, int operand) const;
+  // Then nothing has any width between both.
+  bool LeadEdgesBetweenEndsOf(const Piece& crossing) const;
   // The node nearest to the target that pieces along edges lead to, each nearer than the last.
   int FollowEdges(int from, const VyrMathPoint& target) const;
   // None where something that ends at the crossing can't be led to the edge.

@@ -6,7 +6,24 @@
 namespace {
 
 // Round parts that fit into each other or stand on each other, a few resolutions beside their place.
-using RoundFits = CutTest;
+class RoundFits : public CutTest {
+protected:
+  VyrBody* Pin(const VyrMathPoint& foot, double radius, double height) {
+    return Keep(Cylinder(AxisAt(foot, kY, -kX), radius, height)(*factory_));
+  }
+  VyrBody* Plate(double level, double height) {
+    return Keep(MakeFreeShells(MakeBox(*factory_, {-20, -20, level}, 40, 40, height)));
+  }
+  VyrBody* Wall(const VyrMathPoint& corner, const VyrMathVector& along) {
+    return Keep(MakeSheet(*factory_, corner, along * 120, kZ * 120));
+  }
+  // Both halves are sound and make up the whole.
+  void PartBy(VyrBody* wall, VyrBody* whole, double volume, double room) {
+    VyrBody *const above = Trim(whole, wall, -1, -1), *const below = Trim(whole, wall, 1, -1);
+    ASSERT_TRUE(above && below);
+    EXPECT_NEAR(std::abs(MeasureVolume(above)) + std::abs(MeasureVolume(below)), volume, room);
+  }
+};
 
 }  // namespace
 
@@ -24,8 +41,7 @@ TEST_F(RoundFits, UniteStackedDiscs) {
     SCOPED_TRACE(it.name);
     const double radius = it.radius + it.larger, level = 4 - it.depth;
     const VyrMathPoint foot(it.aside * std::cos(it.turn), it.aside * std::sin(it.turn), level);
-    VyrBody* const low = Keep(Cylinder(AxisAt({0, 0, 0}, kY, -kX), it.radius, 4)(*factory_));
-    VyrBody* const high = Keep(Cylinder(AxisAt(foot, kY, -kX), radius, 1)(*factory_));
+    VyrBody *const low = Pin({0, 0, 0}, it.radius, 4), *const high = Pin(foot, radius, 1);
     EXPECT_NEAR(MeasureVolume(Trim(low, high, 1, 1)), kPi * (it.radius * it.radius * level + radius * radius), 0.05);
   }
 }
@@ -37,7 +53,7 @@ TEST_F(RoundFits, PutABallBackIntoItsCup) {
     VyrMathVector aside;
     double smaller;
   } cases[] = {{3, -0.996, {0.00401, 0.0056, 0.01357}, 0.00031}, {4, 0, {-0.004024, -0.005728, 0.0136}, 0.004}};
-  VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {-20, -20, -10}, 40, 40, 10)));
+  VyrBody* const plate = Plate(-10, 10);
   for (const auto& [radius, level, aside, smaller] : cases) {
     const VyrMathPoint centre(0, 0, level);
     VyrBody* const cup = Trim(plate, Keep(Sphere(centre, radius)(*factory_)), 1, -1);
@@ -73,28 +89,19 @@ TEST_F(RoundFits, CutThroughADowelBetweenItsHalves) {
                 kY}};
   constexpr double kRadius = 4;
   const auto makeHalf = [&](double level, double height, const VyrMathPoint& foot, double deep) {
-    VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-20, -20, level}, 40, 40, height)));
-    return Trim(block, Keep(Cylinder(AxisAt(foot, kY, -kX), kRadius, deep)(*factory_)), 1, -1);
+    return Trim(Plate(level, height), Pin(foot, kRadius, deep), 1, -1);
   };
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody* const low = makeHalf(-10, 10 + it.overlap, VyrMathPoint(0, 0, -it.depth) + it.lowBore, it.depth + 5);
     VyrBody* const high = makeHalf(0, 10, VyrMathPoint(0, 0, -5) + it.highBore, it.depth + 5);
-    VyrBody* const dowel =
-        Keep(Cylinder(AxisAt(VyrMathPoint(0, 0, -it.depth) + it.dowel, kY, -kX), kRadius, 2 * it.depth)(*factory_));
-    VyrBody* const whole = Trim(Trim(low, high, 1, 1), dowel, 1, 1);
-    VyrBody* const sheet = Keep(MakeSheet(*factory_, it.corner, it.along * 120, kZ * 120));
-    EXPECT_NEAR(
-        std::abs(MeasureVolume(Trim(whole, sheet, -1, -1))) + std::abs(MeasureVolume(Trim(whole, sheet, 1, -1))), 32000,
-        1);
+    VyrBody* const dowel = Pin(VyrMathPoint(0, 0, -it.depth) + it.dowel, kRadius, 2 * it.depth);
+    PartBy(Wall(it.corner, it.along), Trim(Trim(low, high, 1, 1), dowel, 1, 1), 32000, 1);
   }
 }
 
 // Surfaces begin a hair's breadth beside each other, and the cut runs there.
 TEST_F(RoundFits, PartBesideTheirSeams) {
-  const auto pin = [&](const VyrMathPoint& foot, double radius, double height) {
-    return Keep(Cylinder(AxisAt(foot, kY, -kX), radius, height)(*factory_));
-  };
   const auto ball = [&](const VyrMathPoint& centre, double radius, const VyrMathVector& x, const VyrMathVector& y) {
     return Keep(MakeFreeShells(MakeSphere(*factory_, AxisAt(centre, x, y), radius)));
   };
@@ -104,12 +111,12 @@ TEST_F(RoundFits, PartBesideTheirSeams) {
     double at;
   } cases[] = {{"discs that stand in each other",
                 [&] {
-                  return Trim(pin({0.00242, 0, 0}, 6, 3), pin({-0.001, 0, 2.99641}, 6, 3), 1, 1);
+                  return Trim(Pin({0.00242, 0, 0}, 6, 3), Pin({-0.001, 0, 2.99641}, 6, 3), 1, 1);
                 },
                 0},
                {"halfway between the corners of a rim",
                 [&] {
-                  return Trim(pin({0, 0, -6}, 3, 12), ball({-0.002, 0, 0}, 5, kY, -kX), -1, -1);
+                  return Trim(Pin({0, 0, -6}, 3, 12), ball({-0.002, 0, 0}, 5, kY, -kX), -1, -1);
                 },
                 -0.001},
                {"through the pole of a ball, beside an edge",
@@ -120,8 +127,8 @@ TEST_F(RoundFits, PartBesideTheirSeams) {
                 0},
                {"a pin that stays within the resolution of its bore on one side",
                 [&] {
-                  VyrBody* const ring = Trim(pin({0, 0, 4}, 9, 3), pin({0, 0, -5}, 6, 30), 1, -1);
-                  return Trim(pin({0.00067, 0.00189, 0}, 6.00119, 7.00052), ring, 1, 1);
+                  VyrBody* const ring = Trim(Pin({0, 0, 4}, 9, 3), Pin({0, 0, -5}, 6, 30), 1, -1);
+                  return Trim(Pin({0.00067, 0.00189, 0}, 6.00119, 7.00052), ring, 1, 1);
                 },
                 0.0003}};
   for (const auto& it : cases) {
@@ -138,11 +145,39 @@ TEST_F(RoundFits, PartBesideTheirSeams) {
 
 // Both touch along a line, so close to each other that the section comes back within the resolution.
 TEST_F(RoundFits, PartABallInItsGroove) {
-  VyrBody* const disc = Keep(Cylinder(AxisAt({0.002, 0, -1.5}, kY, -kX), 8.25, 3)(*factory_));
+  VyrBody* const disc = Pin({0.002, 0, -1.5}, 8.25, 3);
   VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0, 0, 0}, kY, -kX), 9, 1.5)));
   VyrBody* const ball = Keep(Sphere({8.99876, 0.00394, 0}, 1.5)(*factory_));
   VyrBody* const whole = Trim(Trim(disc, ring, 1, -1), ball, 1, 1);
   VyrBody* const wall = Keep(MakeSheet(*factory_, {-20, 0, -20}, kX * 40, kZ * 40));
   const double half = std::abs(MeasureVolume(whole)) / 2;
   for (const int side : {-1, 1}) EXPECT_NEAR(std::abs(MeasureVolume(Trim(whole, wall, side, -1))), half, 0.1);
+}
+
+// The wall of the disc is within the resolution of the ball from its rim to the widest place of that.
+TEST_F(RoundFits, CutABallByADiscOfItsSize) {
+  VyrBody* const ball = Keep(Sphere({0.002609, 0, 0}, 7)(*factory_));
+  VyrBody* const rest = Trim(ball, Pin({0.001, 0, -0.002671}, 7.000817, 2), 1, -1);
+  const double cap = kPi * 25 * (21 - 5) / 3, half = kPi * 343 * 2 / 3;
+  PartBy(Wall({-60, -1.63, -60}, kX), rest, half + cap, 1);
+}
+
+// What is left of the room between both closes just below the upper face, which the wall cuts there.
+TEST_F(RoundFits, CutThroughARingOnItsPin) {
+  VyrBody* const ring = Trim(Pin({-0.000703, 0, 3}, 6, 3), Pin({0, 0, -5}, 5, 30), 1, -1);
+  VyrBody* const whole = Trim(Pin({0.00173, 0, -0.004428}, 5, 12), ring, 1, 1);
+  VyrBody* const level = Keep(MakeSheet(*factory_, {-60, -60, 5.999}, kX * 120, kY * 120));
+  PartBy(Wall({-0.00105, -60, -60}, kY), Trim(whole, level, 1, -1), kPi * (25 * 3 + 36 * 3), 1);
+}
+
+// Where the groove of a ring lies on the ball, one edge of the section cuts both.
+TEST_F(RoundFits, CutABearingThroughItsBall) {
+  const auto groove = [&](const VyrMathPoint& centre) {
+    return Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt(centre, kY, -kX), 7, 1.5)));
+  };
+  VyrBody* const inner = Trim(Pin({0, 0.003, -1.502}, 6.25, 3), groove({0.001, -0.001, -0.0037}), 1, -1);
+  VyrBody* const withBall = Trim(inner, Keep(Sphere({-7, 0.0031, 0}, 1.5)(*factory_)), 1, 1);
+  VyrBody* const pipe = Trim(Pin({0.004, 0, -1.497}, 10, 3), Pin({0.005, 0, -10}, 7.75, 20), 1, -1);
+  VyrBody* const whole = Trim(withBall, Trim(pipe, groove({0, 0, 0}), 1, -1), 1, 1);
+  PartBy(Wall({-60, 0, -60}, kX), whole, std::abs(MeasureVolume(whole)), 1);
 }

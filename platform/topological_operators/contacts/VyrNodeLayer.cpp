@@ -193,7 +193,13 @@ std::optional<VyrContactSide> VyrNodeLayer::FindSideBetween(const std::vector<Pi
   VyrListPtrVyrCell cells;
   for (const PieceEnd& end : ends) cells.AppendIfAbsent(end.piece->supports[number]);
   if (cells.Size() == 1 && cells[1]->GetDimension() == 2) {
-    return known == cells[1] || ends.size() < 2 ? std::nullopt : FindSideInside(ends, number);
+    // Another face that lies on it may end there.
+    const auto endsAnother = [&](const PieceEnd& end) {
+      return std::ranges::any_of(end.piece->others[number],
+                                 [&](const VyrWayInFace& way) { return known->IsBounding(way.face); });
+    };
+    const bool liesWell = known == cells[1] || ends.size() < 2 || std::ranges::any_of(ends, endsAnother);
+    return liesWell ? std::nullopt : FindSideInside(ends, number);
   }
   VyrListPtrVyrCell supports;  // of an operand that stands on itself there
   known->GetLyingOnCells(nullptr, supports);

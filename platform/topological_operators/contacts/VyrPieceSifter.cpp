@@ -198,6 +198,28 @@ void VyrPieceSifter::LayEndsOnEdges(const VyrBoxTree& tree) {
   }
 }
 
+// Around a node that stands for a gap pieces end beside it. Where one ends on another piece, that one ends there, too.
+void VyrPieceSifter::CutAtEnds(const VyrBoxTree& tree, VyrContactPieces::Cuts& cuts) const {
+  constexpr double kOn = 0.01;  // in resolutions
+  for (const Piece& ending : pieces_) {
+    for (const int node : ending.nodes) {
+      const VyrMathPoint end = ending.GetEnd(node);
+      if (ending.isDropped || end.DistanceTo(nodes_[node].point) < resolution_) continue;
+      for (const int i : tree.Find({end, end}, resolution_)) {
+        const Piece& piece = pieces_[i];
+        const auto isAtEnd = [&](int other) {
+          return other == node || piece.GetEnd(other).DistanceTo(end) < resolution_;
+        };
+        const auto isKnown = [node](const std::pair<double, int>& cut) { return cut.second == node; };
+        const std::optional<double> at = piece.isDropped ? std::nullopt : piece.FindBeside(end);
+        if (!at || piece.curve->EvalPoint({*at, piece.curve}).DistanceTo(end) > kOn * resolution_) continue;
+        if (std::ranges::any_of(piece.nodes, isAtEnd) || std::ranges::any_of(cuts[i], isKnown)) continue;
+        cuts[i].emplace_back(*at, node);
+      }
+    }
+  }
+}
+
 void VyrPieceSifter::SplitAtNodes() {
   bool haveMoved = pieces_.UseMainNodes();
   MakeNodesOfTouches();
@@ -213,6 +235,7 @@ void VyrPieceSifter::SplitAtNodes() {
       if (const std::optional<double> at = FindOnPiece(node, pieces_[i])) cuts[i].emplace_back(*at, node);
     }
   }
+  CutAtEnds(tree, cuts);
   if (!cuts.empty() || haveMoved) pieces_.Cut(cuts);
 }
 

@@ -272,7 +272,7 @@ const VyrContactPiece* VyrThinWedges::FindEdgeBeside(const Piece& crossing, doub
   const VyrMathPoint point = crossing.curve->EvalPoint({at, crossing.curve});
   for (const int i : tree.Find({point, point}, kFarthest * resolution_)) {
     const Piece& piece = pieces_[i];
-    if (piece.isDropped || piece.branches > 0) continue;
+    if (piece.isDropped) continue;
     for (const int k : {0, 1}) {
       if (piece.supports[k]->GetDimension() == 1 && IsWedgeThin(crossing, at, piece, k)) return &piece;
     }
@@ -296,9 +296,9 @@ bool VyrThinWedges::IsWedgeThin(const Piece& crossing, double at, const Piece& p
     return GetDistance(crossed, GetFoot(*sheet->GetSurface(), point + way * across)) < resolution_;
   };
   // An operand that touches itself there has more than two faces at the edge.
-  return isNear(face, 0.5) && isNear(face, 1) && std::ranges::any_of(own, [&](const VyrFace* next) {
-           return next != face && isNear(next, 1) && isNear(next, 2);
-         });
+  const auto goesOnIn = [&](const VyrFace* next) { return next != face && isNear(next, 1) && isNear(next, 2); };
+  if (!isNear(face, 0.5) || !isNear(face, 1)) return false;
+  return std::ranges::any_of(own, goesOnIn) || LeadEdgesBetweenEndsOf(crossing);
 }
 
 std::optional<VyrThinWedges::Closing> VyrThinWedges::FindClosing(int number, const Piece& edge) const {
@@ -346,6 +346,10 @@ bool VyrThinWedges::BreaksOffAt(int node, const Closing& closing) const {
     if (!pieces_[i].isDropped && !isLed) left += static_cast<int>(std::ranges::count(pieces_[i].nodes, node));
   }
   return left == 1;
+}
+
+bool VyrThinWedges::LeadEdgesBetweenEndsOf(const Piece& crossing) const {
+  return FollowEdges(crossing.nodes[0], nodes_[crossing.nodes[1]].point) == crossing.nodes[1];
 }
 
 int VyrThinWedges::FollowEdges(int from, const VyrMathPoint& target) const {
