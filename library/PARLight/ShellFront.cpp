@@ -434,7 +434,10 @@ void ShellFront::Refine(const Family& family, const String& to) {
   const auto isBent = [&](const ShellRays::Leg& leg) { return !rays_.IsFlat(leg.face); };
   const bool runsBent = std::ranges::any_of(from.ray.legs, isBent) || std::ranges::any_of(to.ray.legs, isBent);
   // Along a border that rounding puts on either side many leave the shell at once.
-  const bool areLost = from.ray.legs.empty() && to.ray.legs.empty() && gap <= 1;
+  const auto isLost = [&](const ShellRays::Ray& ray) {
+    return ray.legs.empty() || (!ray.isWhole && ray.GetLast().end <= resolution_);
+  };
+  const bool areLost = isLost(from.ray) && isLost(to.ray) && gap <= 1;
   // Close to a convex rim strings go over it the more often the closer they start, and end side by side.
   const bool runOnRim = gap <= kBesideRim && from.ray.isWhole && to.ray.isWhole &&
                         from.end.point.DistanceTo(to.end.point) <= kBesideRim * resolution_ && Zigzags(from) &&
