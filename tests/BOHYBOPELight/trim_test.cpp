@@ -216,6 +216,23 @@ TEST_F(Trims, CloseAHalfWhoseWallsMeetInTheCut) {
   }
 }
 
+// A pin goes into a wall by a ten-thousandth, and a lid along both. The lid's edge passes that corner of the pin twice.
+TEST_F(Trims, CloseALidThatPassesAPinInAWall) {
+  const VyrMathVector pins[] = {{0.00011, -0.00017, -0.00027}, {0.00015, -0.00027, -0.00013}};
+  const VyrMathVector lids[] = {{-1e-5, -6e-5, 9e-5}, {-2e-5, 16e-5, 3e-5}};
+  for (const int i : {0, 1}) {
+    SCOPED_TRACE(i);
+    VyrBody* const wall = Keep(MakeFreeShells(MakeBox(*factory_, {10, 0, 0}, 2, 10, 10)));
+    VyrBody* const pin = Keep(Cylinder(AxisAt(VyrMathPoint(7, 5, 0) + pins[i], kX, kY), 3, 6)(*factory_));
+    const VyrMathVector& off = lids[i];
+    VyrBody* const lid =
+        Keep(MakeFreeShells(MakeBox(*factory_, {2, off.GetY(), 6 + off.GetZ()}, 8 + off.GetX(), 10, 2)));
+    VyrBody* const all = Trim(Trim(wall, pin, 1, 1), lid, 1, 1);
+    EXPECT_EQ(FindFaults(all), "");
+    EXPECT_NEAR(MeasureVolume(all), 200 + 54 * kPi + 160, 0.1);
+  }
+}
+
 // What is left of the box takes its sense from the sheet that closes it, and its cavity does, too.
 TEST_F(Trims, TurnACavityWithTheHalfRoundIt) {
   VyrBody* const tools = Unite(Keep(Box({8, 8, 8}, 4)(*factory_)), Box({4, 4, 6}, 2)(*factory_));

@@ -239,6 +239,8 @@ void VyrNodeLayer::DropPiecesAcrossJoints() {
     const int start = nodes_.GetMain(piece.nodes[0]), end = nodes_.GetMain(piece.nodes[1]);
     const auto isAcross = [&](int k) {
       const VyrContactSide &own = nodes_[start].sides[k], &other = nodes_[end].sides[k];
+      if (own.vertex && own.vertex == other.vertex)
+        return piece.GetLength() < nodes_.GetRoomInGap(operands_.GetGapAround(k, *own.vertex));
       if (!own.edge || own.edge != other.edge || own.vertex || other.vertex || VyrGetGapOf(own.edge) <= resolution_)
         return false;
       const VyrMathPoint feet[] = {VyrGetFootOn(*own.edge, nodes_[start].point),
