@@ -69,9 +69,10 @@ VyrSketchEndStatus VyrSketchBaseResultCx2::ReadEnd(const VyrFace* face, VyrSurPa
   const bool isThere = found != ends_.end();
   if (!isThere && mode == 0) return VyrSketchEndElsewhere;
   VyrGeodesicContinuation end = isThere ? *found : ends_.back();
-  // Lines stop on a border that is closer than the resolution to their end.
+  // Lines stop on a border that is hardly farther from their end than the resolution: behind it no piece has room.
+  constexpr double kHardly = 1.5;  // in resolutions
   const double missing = length_ - reached_;
-  if (end.face && std::abs(missing) <= factory_->GetResolution() + entry) {
+  if (end.face && std::abs(missing) <= kHardly * factory_->GetResolution() + entry) {
     VyrMathVector onward = end.direction;
     onward.Normalize();
     end.Shift(onward * missing);

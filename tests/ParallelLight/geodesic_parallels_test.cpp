@@ -742,6 +742,7 @@ TEST_F(SectionBesideAPole, OfABallInPatches) {
   Check({70.5184, 4, 3, 0.620931, 0.0015343, 0.220323, {1}});
   Check({30, 4, 2, 2.8247, 0.0031569, 1.15324, {-1}});
   Check({61.9933, 2, 2, 4.09926, 0.00787563, 0.327769, {-1}});
+  Check({50.1228, 1, 3, 5.28035, 0.00655269, 1.04266, {1}});
 }
 
 // Strings from the guide pass the pole on either side. What lay between them in the parameters of the face counted as
