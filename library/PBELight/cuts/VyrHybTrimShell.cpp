@@ -1,5 +1,7 @@
 #include "VyrHybTrimShell.h"
 
+#include <set>
+
 #include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
@@ -305,6 +307,7 @@ void VyrHybTrimShell::CheckUncutCrossings(const Choices& choices) {
     }
     return trees[side]->Find(place);
   };
+  std::set<std::pair<int, int>> asked;  // several edges may lie near the same faces
   for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(duplicatedCuttingBody_)) {
     if (edge->GetNbBoundedCells(disconnectBody_) > 0) continue;
     VyrMathBox place;
@@ -312,6 +315,7 @@ void VyrHybTrimShell::CheckUncutCrossings(const Choices& choices) {
     const std::vector<int> others = findNear(1, place);
     for (const int face : findNear(0, place)) {
       for (const int other : others) {
+        if (!asked.emplace(face, other).second) continue;
         if (VyrFindContact(choices[0].cells[face + 1], choices[1].cells[other + 1]) == VyrCheckDiagnosis::kCrossing) {
           throw VyrInvalidPosition("faces that stay cross each other");
         }
