@@ -130,7 +130,15 @@ TEST_F(RoundFits, PartBesideTheirSeams) {
                   VyrBody* const ring = Trim(Pin({0, 0, 4}, 9, 3), Pin({0, 0, -5}, 6, 30), 1, -1);
                   return Trim(Pin({0.00067, 0.00189, 0}, 6.00119, 7.00052), ring, 1, 1);
                 },
-                0.0003}};
+                0.0003},
+               {"across the widest place between two rims",
+                [&] {
+                  VyrBody* const low = Trim(Plate(-10, 10), Pin({0, -0.003, -3.003}, 6, 8), 1, -1);
+                  VyrBody* const high = Trim(Plate(0.001, 10), Pin({0, 0.00256, -5}, 6, 8), 1, -1);
+                  VyrBody* const whole = Trim(Trim(low, Pin({0, 0.00118, -3}, 6, 6), 1, 1), high, 1, 1);
+                  return Trim(whole, Keep(Level(0.00359)(*factory_)), 1, -1);
+                },
+                0}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody* const whole = it.make();
@@ -180,4 +188,12 @@ TEST_F(RoundFits, CutABearingThroughItsBall) {
   VyrBody* const pipe = Trim(Pin({0.004, 0, -1.497}, 10, 3), Pin({0.005, 0, -10}, 7.75, 20), 1, -1);
   VyrBody* const whole = Trim(withBall, Trim(pipe, groove({0, 0, 0}), 1, -1), 1, 1);
   PartBy(Wall({-60, 0, -60}, kX), whole, std::abs(MeasureVolume(whole)), 1);
+}
+
+// It reaches through the rim of the groove by less than the resolution: they do not cross there.
+TEST_F(RoundFits, PutABallIntoAGrooveOfItsSize) {
+  VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0.003, 0, 0.00071}, kY, -kX), 6, 1.5)));
+  VyrBody* const race = Trim(Trim(Pin({0, 0, -1.5}, 9, 3), Pin({-0.00342, 0, -10}, 6.75, 20), 1, -1), ring, 1, -1);
+  VyrBody* const bar = Keep(MakeFreeShells(MakeBox(*factory_, {-8, -1, -1}, 13, 2, 2)));
+  EXPECT_TRUE(Trim(race, Trim(bar, Keep(Sphere({6, 0, 0}, 1.501)(*factory_)), 1, 1), 1, 1));
 }

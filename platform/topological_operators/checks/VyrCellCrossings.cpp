@@ -8,7 +8,6 @@
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrContactFinder.h"
-#include "VyrContactOperands.h"
 #include "VyrCrossingDepth.h"
 #include "VyrCurveFoot.h"
 #include "VyrCurveLength.h"
@@ -357,11 +356,10 @@ bool CrossAlong(VyrEdge* edge, const VyrFace& a, const VyrFace& b) {
   return isInside && std::abs((normals[0] ^ normals[1]) * along) > kTangent;
 }
 
-// Faces with gaps may lie as far beside their places: where they reach no deeper through each other, they touch.
+// Faces may lie as far beside their places as the resolution and their gaps are: where they reach no deeper through
+// each other, they touch.
 bool CrossWithinGaps(const VyrFace& a, const VyrFace& b, const VyrBody& contacts) {
-  const double play = GetPlay(a, b), resolution = a.GetTolerance().GetResolution();
-  return play > (1 + VyrContactOperands::kTightGap) * resolution && !AreOnOneSurface(a, b) &&
-         VyrCrossWithin(a, b, contacts, play);
+  return !AreOnOneSurface(a, b) && VyrCrossWithin(a, b, contacts, GetPlay(a, b));
 }
 
 // How far the tangent turns on the way; a crossing with itself takes half a turn at least.

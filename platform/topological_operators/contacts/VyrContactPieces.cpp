@@ -104,7 +104,7 @@ void VyrContactPieces::Unite(Piece& known, Piece piece, const VyrMathPoint& midd
   for (const int k : {0, 1}) {
     if (PartsNarrowSheet(known, k)) {
       // One that only touches it there is parted, too.
-      if (AreApart(known, piece, k, middle)) known.others[k].push_back(piece.GetWay(k));
+      if (AreApart(known, piece, k)) known.others[k].push_back(piece.GetWay(k));
       continue;
     }
     const bool isBetter = piece.supports[k]->GetDimension() < known.supports[k]->GetDimension() ||
@@ -226,10 +226,10 @@ bool VyrContactPieces::RunsAlongEdge(const Piece& piece, int number, const VyrEd
   return edge.IsBounding(support) && RunsAlongEdge(piece, number, edge, GetRoomAlong(edge, piece.supports[1 - number]));
 }
 
-bool VyrContactPieces::AreApart(const Piece& first, const Piece& second, int number, const VyrMathPoint& place) const {
-  VyrCell *const own = first.supports[number], *const other = second.supports[number];
-  return own->GetDimension() == 2 && other->GetDimension() == 2 &&
-         !VyrFindCommonPlace({own, other}, place, nodes_.GetReachAcross(operands_.GetWidestGap()));
+bool VyrContactPieces::AreApart(const Piece& first, const Piece& second, int number) const {
+  if (first.supports[number]->GetDimension() < 2 || second.supports[number]->GetDimension() < 2) return false;
+  const VyrEdge* const between = FindEdgeBetween(first, second, number);
+  return !between || !RunsAlongEdge(first, number, *between);
 }
 
 VyrEdge* VyrContactPieces::FindEdgeBetween(const Piece& first, const Piece& second, int number) const {

@@ -385,7 +385,8 @@ void VyrSurfaceCrossings::DropStopsBeside(Branch& branch) const {
   std::vector<Stop>& stops = branch.stops;
   // Not where the branch ends before it comes to the other edge.
   const auto runsAcrossFace = [&](const Stop& a, const Stop& b) {
-    return a.at < b.at && operands_.LieAcrossFace(nodes_[a.node], nodes_[b.node], 0);
+    const VyrContactNode &first = nodes_[a.node], &last = nodes_[b.node];
+    return a.at < b.at && (first.IsOnOtherCornerThan(last) || operands_.LieAcrossFace(first, last, 0));
   };
   for (std::size_t i = 1; i < stops.size();) {
     const Stop &a = stops[i - 1], &b = stops[i];
