@@ -509,13 +509,17 @@ TEST_F(HealingTest, SurfacesCloseBehindTheirPoles) {
   VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {0, 0, 1}, {0, 1, 0}));
   parts.AddFace(plane, {{{factory_->CreatePCircle(plane, {0, 0, plane}, kRadius, 0, VyrPI)},
                          {factory_->CreatePCircle(plane, {0, 0, plane}, kRadius, VyrPI, Vyr2PI)}}});
-  VyrListPtrVyrBody sheets = TakeApart(Keep(parts.MakeSolid()));
-  sheets[2] = Keep(MakeMoved(sheets[2], VyrMathTransformation({}, {-0.0024, -0.0014, 0.0011})));
-  VyrBody* const healed = Heal(Join(sheets, 0.05));
-  ASSERT_TRUE(healed);
-  VyrBody* const mesh =
-      Keep(VyrCreatePolyBody(factory_, &data_, healed, VyrTessSettings(0.05, VyrMathInfinite, VyrPIBY4)));
-  EXPECT_NEAR(MeasureVolume(mesh) / MeasureVolume(healed), 1, 0.02);
+  VyrBody* const half = Keep(parts.MakeSolid());
+  for (const VyrMathVector& move : {VyrMathVector(-0.0024, -0.0014, 0.0011), VyrMathVector(-0.0017, -0.0036, 0.003)}) {
+    VyrListPtrVyrBody sheets = TakeApart(half);
+    sheets[2] = Keep(MakeMoved(sheets[2], VyrMathTransformation({}, move)));
+    int told = 0;
+    VyrBody* const healed = Heal(Join(sheets, 0.05), &told);
+    EXPECT_EQ(told, 0);
+    VyrBody* const mesh =
+        Keep(VyrCreatePolyBody(factory_, &data_, healed, VyrTessSettings(0.05, VyrMathInfinite, VyrPIBY4)));
+    EXPECT_NEAR(MeasureVolume(mesh) / MeasureVolume(healed), 1, 0.02);
+  }
 }
 
 // A wedge in a pin whose wall it touches along an edge: where the sides have slipped, the walls around that edge don't

@@ -52,6 +52,46 @@ bool GrowBeyond(VyrSurface& surface, const VyrSurParam& place) {
   limits.SetExtremities(low[0], low[1], high[0], high[1], &surface);
   return surface.Extend(limits);
 }
+
+// The surface of a swept or turned arc ends with its face. Of two places where a neighbour passes its circle, the one
+// that the vertex goes to may lie beyond, and the other one would be taken for it. The whole surface, but for a seam.
+void GrowRound(VyrSurface& surface) {
+  const VyrSurface& basic = *surface.GetBasicSurface();
+  const auto* const round = VyrAs<VyrCanonicalSurface>(&basic);
+  if (!round) return;
+  double low[2], high[2];
+  const VyrSurLimits limits = surface.GetLimits();
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  const VyrSurParam middle = limits.GetParam(0.5, 0.5);
+  VyrMathVector speeds[2];
+  surface.EvalFirstDerivatives(middle, speeds[0], speeds[1]);
+  const VyrMathLine axis(round->GetAxis().GetOrigin(), round->GetAxis().GetThirdDirection());
+  const auto* const torus = VyrAs<VyrTorus>(&basic);
+  const double radii[] = {axis.DistanceTo(surface.EvalPoint(middle)), torus ? torus->GetMinorRadius() : 0};
+  bool isOpen = false;
+  for (const int k : {0, 1}) {
+    constexpr double kOpen = 0.99;  // of a turn
+    const double room = (kOpen * Vyr2PI * radii[k] / speeds[k].Norm() - (high[k] - low[k])) / 2;
+    if (surface.GetPeriod(k + 1) > 0 || !(room > surface.GetTolerance().GetResolution())) continue;
+    low[k] -= room, high[k] += room;
+    isOpen = true;
+  }
+  if (!isOpen) return;
+  VyrSurLimits wanted;
+  wanted.SetExtremities(low[0], low[1], high[0], high[1], &surface);
+  surface.Extend(wanted);
+}
+
+// A search that has passed a pole has left the surface. What it has found lies on the other side of that.
+bool FindBehindPole(VyrSurface& surface, const VyrSurParam& found, VyrSurParam& start) {
+  if (!VyrAs<VyrCanonicalSurface>(surface.GetBasicSurface()) || surface.GetLimits().IsContaining(found)) return false;
+  GrowRound(surface);
+  VyrSurParam behind;
+  if (surface.GetParam(surface.EvalPoint(found), behind) != 1) return false;
+  if (std::abs(behind.GetV() - found.GetV()) < surface.GetTolerance().GetParametricTolerance()) return false;
+  start = behind;
+  return true;
+}
 }  // namespace
 
 GuideSolvers::GuideSolvers(VyrTopHealVertex& vertex)
@@ -198,9 +238,9 @@ bool GuideSolvers::Meet(Corner& corner, int* diagnostic) {
   if (VyrIsMissing({surfaces[0], surfaces[1], surfaces[2]})) return false;
   const bool isRebound = run_.flexibleMode && !given_.target && !corner.isNearest && BindStarts(corner);
   LeavePoles(corner);
-  VyrInitialPoint3Sur initial(corner.starts[0], corner.starts[1], corner.starts[2]);
   std::unique_ptr<VyrHomotopy3Sur> search;
   const auto run = [&] {
+    VyrInitialPoint3Sur initial(corner.starts[0], corner.starts[1], corner.starts[2]);
     search.reset(CreateHomotopy3Sur(vertex_.GetContainer()->GetFactory(), vertex_.GetSoftwareConfiguration(),
                                     surfaces[0], 0, 0, surfaces[1], 0, 0, surfaces[2], 0, 0, initial));
     if (VyrIsMissing({search.get()})) return false;
@@ -210,7 +250,10 @@ bool GuideSolvers::Meet(Corner& corner, int* diagnostic) {
   if (!run()) return false;
   // A place beyond the border of a surface is sought again once that has grown: its shape is known only then.
   bool hasGrown = false;
-  for (int i = 0; i < 3; ++i) hasGrown |= GrowBeyond(*surfaces[i], search->GetSurParam(i + 1));
+  for (int i = 0; i < 3; ++i) {
+    const VyrSurParam found = search->GetSurParam(i + 1);
+    hasGrown |= GrowBeyond(*surfaces[i], found) || FindBehindPole(*surfaces[i], found, corner.starts[i]);
+  }
   if (hasGrown && !run()) return false;
   const int found = search->GetDiagnostic();
   if (found != 0) {
@@ -305,37 +348,6 @@ void GuideSolvers::GiveGuidesInOrder(const std::vector<VyrSurParam>& onFaces) {
 }
 
 // ---- All points common to three surfaces
-
-namespace {
-// The surface of a swept or turned arc ends with its face. Of two places where a neighbour passes its circle, the one
-// that the vertex goes to may lie beyond, and the other one would be taken for it. The whole surface, but for a seam.
-void GrowRound(VyrSurface& surface) {
-  const VyrSurface& basic = *surface.GetBasicSurface();
-  const auto* const round = VyrAs<VyrCanonicalSurface>(&basic);
-  if (!round) return;
-  double low[2], high[2];
-  const VyrSurLimits limits = surface.GetLimits();
-  limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  const VyrSurParam middle = limits.GetParam(0.5, 0.5);
-  VyrMathVector speeds[2];
-  surface.EvalFirstDerivatives(middle, speeds[0], speeds[1]);
-  const VyrMathLine axis(round->GetAxis().GetOrigin(), round->GetAxis().GetThirdDirection());
-  const auto* const torus = VyrAs<VyrTorus>(&basic);
-  const double radii[] = {axis.DistanceTo(surface.EvalPoint(middle)), torus ? torus->GetMinorRadius() : 0};
-  bool isOpen = false;
-  for (const int k : {0, 1}) {
-    constexpr double kOpen = 0.99;  // of a turn
-    const double room = (kOpen * Vyr2PI * radii[k] / speeds[k].Norm() - (high[k] - low[k])) / 2;
-    if (surface.GetPeriod(k + 1) > 0 || !(room > surface.GetTolerance().GetResolution())) continue;
-    low[k] -= room, high[k] += room;
-    isOpen = true;
-  }
-  if (!isOpen) return;
-  VyrSurLimits wanted;
-  wanted.SetExtremities(low[0], low[1], high[0], high[1], &surface);
-  surface.Extend(wanted);
-}
-}  // namespace
 
 std::unique_ptr<VyrIntersectionTriSur> GuideSolvers::IntersectFaces(const VyrListPtrVyrTopHealFace& faces) {
   std::unique_ptr<VyrIntersectionTriSur> meeting(
