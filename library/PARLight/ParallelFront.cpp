@@ -344,7 +344,11 @@ bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
       const std::vector<VyrMathPoint> places = GetPlaces(ShellFront::FindCorners(support_, *guide, run.side), true);
       PutTips(chains, {rays, places, distance, run.resolution, isFree, false});
     }
-    return TakeFront(run, front, chains, crossesWire);
+    // That of a ring ends nowhere inside the shell.
+    const auto areSound = [&](const VyrBody& wires) {
+      return !guide->IsClosed() || VyrCountEndsInside(&wires, support_) == 0;
+    };
+    return TakeFront(run, front, chains, crossesWire, areSound);
   } catch (const VyrError& error) {
     VyrRemoveLocated(error);
     return false;

@@ -43,8 +43,11 @@ bool IsInOverlapWith(const VyrTopRib& rib, const VyrTopRibNuplet& nuplet) {
   const VyrCell* const guide = nuplet.GetSupp(kWire)->GetSuppCell();
   if (!track) return false;
   const double resolution = track->GetTolerance().GetResolution();
+  // Within the resolution faces overlap without a gap, and what hardly comes out beside the rib is a rest of it.
+  constexpr double kRest = 5;  // in resolutions
+  const double length = track->GetLength(), reach = length <= kRest * resolution ? resolution + length : resolution;
   const auto* const face = VyrAs<VyrFace>(nuplet.GetSupp(kShell)->GetSuppCell());
-  if (!face || VyrFaceBorder::Get(face)->GetGap() <= resolution) return false;
+  if (!face || (reach == resolution && VyrFaceBorder::Get(face)->GetGap() <= resolution)) return false;
   VyrCrvParam middle;
   middle.SetParam(0.5, track->GetLimits());
   const VyrMathPoint place = track->GetCurve()->EvalPoint(middle);
@@ -55,7 +58,7 @@ bool IsInOverlapWith(const VyrTopRib& rib, const VyrTopRibNuplet& nuplet) {
     const std::unique_ptr<VyrDistanceMinPtCrv> distance(
         VyrCreateDistanceMinLim(track->GetFactory(), rib.GetSoftwareConfiguration(), place, ownTrack->GetCurve(),
                                 ownTrack->GetLimits(), VyrSkillBasic));
-    return distance->GetDistance() <= resolution ||
+    return distance->GetDistance() <= reach ||
            VyrIsAcrossGaps(gaps, place, ownTrack->GetCurve()->EvalPoint(distance->GetCurveParam()));
   });
 }

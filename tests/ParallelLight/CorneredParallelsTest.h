@@ -4,7 +4,6 @@
 #include "SplitFactories.h"
 #include "TestBodies.h"
 #include "VyrCreateTopDistanceTools.h"
-#include "VyrCreateTopHealOperator.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrDistanceTool.h"
@@ -14,17 +13,10 @@
 #include "VyrKroJournalList.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
-#include "VyrTopHealOperator.h"
 #include "VyrTopParallel.h"
 
 class CorneredParallels : public ParallelsTest {
 protected:
-  VyrBody* Heal(VyrBody* shell) {
-    const std::unique_ptr<VyrTopHealOperator> heal(VyrCreateTopHealOperator(factory_, &data_, shell));
-    heal->SetGlobalHealing(1);
-    heal->Run();
-    return Keep(heal->GetResult());
-  }
   VyrBody* Offset(VyrBody* wire, VyrBody* shell, double distance, short side, int kind, double atEnd = 0) {
     const double places[2] = {0, 1}, values[2] = {distance, atEnd ? atEnd : distance};
     VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));

@@ -5,6 +5,7 @@
 #include "JoinedSheets.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
+#include "VyrCreateTopHealOperator.h"
 #include "VyrExtractCellsOpe.h"
 #include "VyrHybBoundary.h"
 #include "VyrHybIntersect.h"
@@ -12,12 +13,19 @@
 #include "VyrHybTrim.h"
 #include "VyrKroJournalList.h"
 #include "VyrMathDirection.h"
+#include "VyrTopHealOperator.h"
 #include "VyrTopParallel.h"
 
 // Test of parallels, whose shells are joined of sheets and whose wires are drawn above them.
 class ParallelsTest : public CellsTest {
 protected:
   VyrBody* Join(const VyrListPtrVyrBody& sheets, double tolerance) { return Keep(JoinSheets(sheets, tolerance)); }
+  VyrBody* Heal(VyrBody* shell) {
+    const std::unique_ptr<VyrTopHealOperator> heal(VyrCreateTopHealOperator(factory_, &data_, shell));
+    heal->SetGlobalHealing(1);
+    heal->Run();
+    return Keep(heal->GetResult());
+  }
   // Four plates that meet in gaps at the origin; two of them lie higher.
   VyrBody* JoinPlates(double gap, double step) {
     VyrListPtrVyrBody sheets;

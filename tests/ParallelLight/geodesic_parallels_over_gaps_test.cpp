@@ -176,21 +176,39 @@ TEST_F(GeodesicParallel, RunsStraightBesideTheJointOfPanelsThatHaveSlippedAlongI
 
 // Lines beside the joint stay on their own panel, where the next one reaches over it.
 TEST_F(GeodesicParallel, OfTheBorderOfPanelsThatOverlap) {
-  constexpr double kLength = 1292.664, kWidth = 1175.128, kInset = 5.236;
-  VyrListPtrVyrBody sheets;
-  for (const auto& [from, to] :
-       std::vector<std::pair<VyrMathPoint, VyrMathPoint>>{{{0.004, 0.001, 0}, {825.367, 566.351, 0}},
-                                                          {{-0.001, 566.358, 0}, {825.377, 1175.129, 0}},
-                                                          {{825.379, 0, 0}, {1292.664, 566.35, 0}},
-                                                          {{825.375, 566.348, 0}, {1292.667, 1175.126, 0}}}) {
-    sheets.Append(Keep(MakePartOfDome(*factory_, kLength, kWidth, from, to)));
+  const struct {
+    double length, width, inset;
+    bool isHealed;
+    std::vector<std::pair<VyrMathPoint, VyrMathPoint>> panels;
+  } cases[] = {{1292.664,
+                1175.128,
+                5.236,
+                false,
+                {{{0.004, 0.001, 0}, {825.367, 566.351, 0}},
+                 {{-0.001, 566.358, 0}, {825.377, 1175.129, 0}},
+                 {{825.379, 0, 0}, {1292.664, 566.35, 0}},
+                 {{825.375, 566.348, 0}, {1292.667, 1175.126, 0}}}},
+               {823.09075,
+                1103.65934,
+                21.424,
+                true,
+                {{{0.00016, -0.00021, 0}, {447.81076, 551.06863, 0}},
+                 {{-0.00005, 551.0679, 0}, {447.80959, 1103.65902, 0}},
+                 {{447.80976, -0.00028, 0}, {823.09061, 551.06843, 0}},
+                 {{447.80966, 551.06767, 0}, {823.09122, 1103.65889, 0}}}}};
+  for (const auto& one : cases) {
+    VyrListPtrVyrBody sheets;
+    for (const auto& [from, to] : one.panels) {
+      sheets.Append(Keep(MakePartOfDome(*factory_, one.length, one.width, from, to)));
+    }
+    VyrBody* shell = Join(sheets, 0.06);
+    if (one.isHealed) shell = Heal(shell);
+    VyrBody* const border = GetBorder(shell);
+    const VyrBody* const inset = Offset(border, shell, one.inset, 1);
+    ASSERT_TRUE(inset);
+    EXPECT_TRUE(inset->GetDomain(1)->IsClosed());
+    EXPECT_NEAR(MeasureLength(inset), MeasureLength(border) - 8 * one.inset, 0.05);
   }
-  VyrBody* const shell = Join(sheets, 0.06);
-  VyrBody* const border = GetBorder(shell);
-  const VyrBody* const inset = Offset(border, shell, kInset, 1);
-  ASSERT_TRUE(inset);
-  EXPECT_TRUE(inset->GetDomain(1)->IsClosed());
-  EXPECT_NEAR(MeasureLength(inset), MeasureLength(border) - 8 * kInset, 0.05);
 }
 
 // Nearly half of the parallel lies in the gap, where it has no edge: one piece follows the other.
