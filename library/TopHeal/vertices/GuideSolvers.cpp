@@ -85,10 +85,10 @@ void GrowRound(VyrSurface& surface) {
 // A search that has passed a pole has left the surface. What it has found lies on the other side of that.
 bool FindBehindPole(VyrSurface& surface, const VyrSurParam& found, VyrSurParam& start) {
   if (!VyrAs<VyrCanonicalSurface>(surface.GetBasicSurface()) || surface.GetLimits().IsContaining(found)) return false;
-  GrowRound(surface);
   VyrSurParam behind;
   if (surface.GetParam(surface.EvalPoint(found), behind) != 1) return false;
   if (std::abs(behind.GetV() - found.GetV()) < surface.GetTolerance().GetParametricTolerance()) return false;
+  GrowRound(surface);
   start = behind;
   return true;
 }
