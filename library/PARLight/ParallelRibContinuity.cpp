@@ -327,7 +327,14 @@ bool VyrParallelRib::NeedsBridge(VyrTopRibNuplet& nuplet, int side, VyrTopRibNup
     return false;
   }
   const VyrVertex *const from = nuplet.GetEndVertex(side, kRolling), *const to = next.GetEndVertex(-side, kRolling);
-  return from && to && from->GetMathPoint().DistanceTo(to->GetMathPoint()) > GetFactory()->GetResolution();
+  if (!from || !to) return false;
+  const VyrMathVector way = to->GetMathPoint() - from->GetMathPoint();
+  // Lines that cross beside a tip of the shell are cut instead: the next one begins behind.
+  constexpr double kBack = 0.7;  // cosine
+  VyrMathVector onward;
+  const bool leadsBack =
+      nuplet.EvalTangentOnNuplet(side, kRolling, onward) && way * onward < -kBack * way.Norm() * onward.Norm();
+  return way.Norm() > GetFactory()->GetResolution() && !leadsBack;
 }
 
 int VyrParallelRib::BridgeOnFace(int index, int direction, VyrTopRibNuplet& next) {
