@@ -10,9 +10,9 @@
 // others. Of two that run together the one that cuts stays, or else the first one.
 class VyrNarrowRegions {
 public:
-  // The barriers are what cuts the scope.
-  VyrNarrowRegions(const VyrTopology* scope, const std::unordered_set<const VyrCell*>& barriers)
-      : scope_(scope), barriers_(barriers) {}
+  // The barriers are what cuts the scope, a part of the body.
+  VyrNarrowRegions(const VyrBody* body, const VyrTopology* scope, const std::unordered_set<const VyrCell*>& barriers)
+      : body_(body), scope_(scope), barriers_(barriers) {}
 
   // False for one that has some width, or has to stay all the same.
   bool Add(const VyrFaceArrangement::Region& region);
@@ -23,6 +23,7 @@ public:
   struct Exchange {
     VyrEdge* old;
     VyrEdgeChain by;
+    bool isDrawnAnew;  // on the faces beside the old one; else it has run along that
   };
   // One after another: later ones may replace what came with earlier ones.
   const std::vector<Exchange>& GetExchanges() const { return exchanges_; }
@@ -39,6 +40,7 @@ private:
   VyrEdge* FindReplaced(const VyrListPtrVyrEdge& present) const;
   bool CanLieBeside(const VyrEdge& edge, const VyrEdge& replaced) const;
 
+  const VyrBody* body_;
   const VyrTopology* scope_;
   const std::unordered_set<const VyrCell*>& barriers_;
   std::vector<Exchange> exchanges_;

@@ -856,19 +856,47 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesThatReachOverTheBorderBesideTheirJoint) {
 
 // An edge of the outline begins in the corner, where each sheet has a corner of its own.
 TEST_F(SplitsOfJoinedSheets, HaveHolesAlongAnOutlineThatBeginsInTheirCorner) {
-  constexpr double kSize = 1454.178169, kRadius = 146.4695;
-  VyrListPtrVyrBody sheets;
-  for (const auto& [low, high] :
-       {std::pair(VyrMathPoint(484.727796, 484.737331, 0), VyrMathPoint(969.451583, 969.466897, 0)),
-        {{484.725964, 969.454289, 0}, {969.4457, 1454.169364, 0}},
-        {{969.440652, 727.090587, 0}, {1454.183669, 1454.164306, 0}}}) {
-    sheets.Append(Keep(MakePartOfDome(*factory_, kSize, kSize, low, high)));
+  const struct {
+    double size, radius;
+    std::vector<std::pair<VyrMathPoint, VyrMathPoint>> sheets;
+    VyrMathPoint start;
+    VyrMathVector way;
+  } cases[] = {{1454.178169,
+                146.4695,
+                {{{484.727796, 484.737331, 0}, {969.451583, 969.466897, 0}},
+                 {{484.725964, 969.454289, 0}, {969.4457, 1454.169364, 0}},
+                 {{969.440652, 727.090587, 0}, {1454.183669, 1454.164306, 0}}},
+                {969.4457, 969.456289, 1000},
+                {0.758949, 0.65115, 0}},
+               // Between the ends of two sheets on the border of the panel, one of which has slipped.
+               {1223.774808,
+                236.8243,
+                {{{-0.009515, -0.012565, 0}, {611.905977, 407.916941, 0}},
+                 {{0.009671, 407.916802, 0}, {611.904438, 815.830631, 0}},
+                 {{611.888828, 0.005052, 0}, {1223.760695, 1223.785249, 0}}},
+                {-0.004515, 407.916941, 1000},
+                {0.005, -0.999988, 0}}};
+  for (const auto& [size, radius, places, start, way] : cases) {
+    SCOPED_TRACE(size);
+    VyrListPtrVyrBody sheets;
+    for (const auto& [low, high] : places) sheets.Append(Keep(MakePartOfDome(*factory_, size, size, low, high)));
+    VyrBody* const panel = Join(sheets, 0.12);
+    const VyrMathVector aside = kZ ^ way;
+    VyrBody* const circle = Keep(MakeArcs(*factory_, AxisAt(start + aside * radius, aside, -way), radius, 0, 2 * kPi));
+    CheckParts(panel, ProjectDown(circle, panel), MeasureArea(panel), 0.1);
   }
-  VyrBody* const panel = Join(sheets, 0.12);
-  const VyrMathVector way(0.758949, 0.65115, 0), aside = kZ ^ way;
-  const VyrMathPoint corner(969.4457, 969.456289, 1000);
-  VyrBody* const circle = Keep(MakeArcs(*factory_, AxisAt(corner + aside * kRadius, aside, -way), kRadius, 0, 2 * kPi));
-  CheckParts(panel, ProjectDown(circle, panel), MeasureArea(panel), 0.1);
+}
+
+// The seam of the pin lies in the middle of what it cuts off.
+TEST_F(SplitsOfJoinedSheets, LoseNoSliverBesideTheirBorder) {
+  constexpr double kRadius = 20;
+  VyrBody* const sheet = Keep(MakePartOfDome(*factory_, 100, 60, {0, 0, 0}, {100, 60, 0}));
+  for (const auto& [width, isPiece] : {std::pair(0.0012, false), {0.0018, false}, {0.003, true}}) {
+    SCOPED_TRACE(width);
+    VyrBody* const pin = Keep(Cylinder(AxisAt({43, width - kRadius, -5}, kY, -kX), kRadius, 50)(*factory_));
+    EXPECT_EQ(SplitShell(sheet, pin, -1) != nullptr, isPiece);
+    EXPECT_NEAR(MeasureArea(SplitShell(sheet, pin, 1)), MeasureArea(sheet), 0.01);
+  }
 }
 
 // The sheets overlap, and the circle that is projected on them begins and ends over that.

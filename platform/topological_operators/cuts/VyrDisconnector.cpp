@@ -118,7 +118,7 @@ void VyrDisconnector::AddEnds(const Cut& along, std::vector<Cut>& onVertices, st
   for (VyrVertex* const end : ends) {
     if (!end || end == corners[0] || end == corners[1]) continue;
     const auto isThere = [&](const auto* place) {
-      return place && place->GetMathPoint().DistanceTo(end->GetMathPoint()) < resolution;
+      return place && place->GetMathPoint().DistanceTo(end->GetMathPoint()) < kVyrOnePlace * resolution;
     };
     const auto isKnown = [&](const Cut& cut) { return cut.guest == end; };
     if (std::any_of(onVertices.begin(), onVertices.end(), isKnown)) continue;
@@ -222,8 +222,8 @@ void VyrDisconnector::CutEdge(VyrEdge* edge, const std::vector<Cut>& cuts, const
     if (stop.vertex == ends[0] || stop.vertex == ends[1]) continue;
     const VyrMathPoint place = stop.point->GetMathPoint();
     const auto isMet = [&](const VyrVertex* vertex) {
-      return place.DistanceTo(vertex->GetMathPoint()) < resolution && !corners.Contains(vertex->GetTag()) &&
-             !AreApart(*stop.vertex, *vertex, body_);
+      return place.DistanceTo(vertex->GetMathPoint()) < kVyrOnePlace * resolution &&
+             !corners.Contains(vertex->GetTag()) && !AreApart(*stop.vertex, *vertex, body_);
     };
     if (VyrVertex* const met = isMet(ends[0]) ? ends[0] : isMet(ends[1]) ? ends[1] : nullptr) {
       exchanges.emplace_back(met, stop.vertex);
@@ -281,13 +281,11 @@ void VyrDisconnector::LayStraightBeside(const VyrEdge& old, VyrListPtrVyrEdge& e
 }
 
 void VyrDisconnector::UniteEdges(const VyrNarrowRegions& narrow) {
-  for (const auto& [replaced, by] : narrow.GetExchanges()) {
+  for (const auto& [replaced, by, isDrawnAnew] : narrow.GetExchanges()) {
     VyrEdge* const old = borders_.GetPresent(replaced);
     VyrEdgeChain chain = by;
     for (VyrEdge*& edge : chain.edges) edge = borders_.GetPresent(edge);
-    // Of edges no longer than places that may be one, none runs beside the other.
-    const double reach = VyrContactNodes::kReach * old->GetTolerance().GetResolution();
-    if (chain.edges.Size() > 1 || old->GetLength() < reach) LayStraightBeside(*old, chain.edges);
+    if (isDrawnAnew) LayStraightBeside(*old, chain.edges);
     newEdges_.Remove(old);
     borders_.ReplaceEdge(old, chain);
   }
@@ -396,7 +394,7 @@ void VyrDisconnector::PartFaces() {
     }
   }
   std::vector<std::pair<VyrFace*, VyrListPtrVyrFace>> replaced;
-  VyrNarrowRegions narrow(scope_, barriers_);
+  VyrNarrowRegions narrow(body_, scope_, barriers_);
   for (const PartedFace& one : parted) {
     VyrListPtrVyrFace pieces = MakePieces(one, narrow);
     piecesOfFaces_[one.face] = pieces;

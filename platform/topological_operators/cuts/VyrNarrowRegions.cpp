@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "VyrBody.h"
 #include "VyrContactNodes.h"
 #include "VyrContactOperands.h"
 #include "VyrCurveFoot.h"
@@ -10,6 +11,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
 #include "VyrFace.h"
+#include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
@@ -45,17 +47,15 @@ std::vector<VyrListPtrVyrEdge> GetTips(const VyrFaceArrangement::Region& region)
     if (loop.whole || edges.size() + loop.uses.size() > kMostEdges) return {};
     for (const VyrFaceArrangement::Use& use : loop.uses) edges.push_back(use.edge.edge);
   }
-  if (region.size() == 1 && (edges.size() == 2 || edges.size() == 3)) {
-    VyrListPtrVyrEdge all;
-    for (VyrEdge* const edge : edges) all.Append(edge);
-    return {all};
-  }
+  VyrListPtrVyrEdge all;
+  for (VyrEdge* const edge : edges) all.Append(edge);
+  if (region.size() == 1 && (all.Size() == 2 || all.Size() == 3)) return {all};
   std::vector<VyrListPtrVyrEdge> tips;
   while (!edges.empty()) {
     VyrEdge* const edge = edges.back();
     edges.pop_back();
     const auto other = std::ranges::find_if(edges, [&](const VyrEdge* one) { return HaveSameEnds(*edge, *one); });
-    if (other == edges.end()) return {};
+    if (other == edges.end()) return region.size() == 1 ? std::vector{all} : std::vector<VyrListPtrVyrEdge>{};
     tips.push_back({*other, edge});
     edges.erase(other);
   }
@@ -93,14 +93,16 @@ bool VyrNarrowRegions::IsWithoutWidth(const VyrSurface* surface, const VyrListPt
   const auto isBarrier = [&](const VyrEdge* edge) { return barriers_.contains(edge); };
   const VyrEdge* const longest = *std::ranges::max_element(border, {}, getLength);
   if (border.Size() == 2 ? std::ranges::all_of(border, isBarrier) : isBarrier(longest)) return false;
-  // A short cut across leaves a tip of exact faces as it is.
+  // A short cut across leaves a tip of exact faces as it is. A strip has two short ends.
   const double resolution = longest->GetTolerance().GetResolution();
   const auto isShort = [&](const VyrEdge* edge) {
-    return isBarrier(edge) && edge->GetLength() < VyrContactNodes::kReach * resolution;
+    return (isBarrier(edge) || border.Size() > 3) && edge->GetLength() < VyrContactNodes::kReach * resolution;
   };
   if (border.Size() > 2 && !longest->IsPolyhedral() && std::ranges::any_of(border, isShort)) return false;
+  // No other face has to follow where a free border gives way.
+  const double width = (longest->GetNbBoundedCells(body_) == 1 ? kVyrAlongEdge : kVyrOnePlace) * resolution;
   const auto runsAlong = [&](const VyrEdge* edge) {
-    return edge == longest || RunsAlongOn(surface, *edge, *longest, kVyrOnePlace * resolution);
+    return edge == longest || RunsAlongOn(surface, *edge, *longest, width);
   };
   return std::ranges::count(border, longest) == 1 && std::ranges::all_of(border, runsAlong);
 }
@@ -131,18 +133,31 @@ VyrEdge* VyrNarrowRegions::FindReplaced(const VyrListPtrVyrEdge& present) const 
   return old;
 }
 
-// What takes the place of an edge needs some length on the faces there.
+namespace {
+// As a whole, so that it can be drawn there.
+bool LiesOn(const VyrEdge& edge, const VyrSurface& surface) {
+  const double resolution = edge.GetTolerance().GetResolution();
+  std::vector<VyrMathPoint> places, feet;
+  for (const double ratio : {0.0, 0.5, 1.0}) {
+    VyrCrvParam at;
+    VyrSurParam foot;
+    at.SetParam(ratio, edge.GetLimits());
+    places.push_back(edge.GetCurve()->EvalPoint(at));
+    if (!surface.GetParam(places.back(), foot)) return false;
+    feet.push_back(surface.EvalPoint(foot));
+    if (feet.back().DistanceTo(places.back()) > kVyrOnePlace * resolution) return false;
+  }
+  return feet[0].DistanceTo(feet[2]) > places[0].DistanceTo(places[2]) / 2;
+}
+}  // namespace
+
+// An edge that takes the place of another one may have to be drawn on the faces there.
 bool VyrNarrowRegions::CanLieBeside(const VyrEdge& edge, const VyrEdge& replaced) const {
   VyrListPtrVyrCell faces;
   replaced.GetBoundedCells(scope_, faces);
-  const VyrCrvLimits limits = edge.GetLimits();
   return std::ranges::all_of(faces, [&](VyrCell* face) {
-    VyrSurface* const surface = static_cast<VyrFace*>(face)->GetSurface();
-    if (edge.GetCurve()->GetPCurve(surface)) return true;
-    VyrSurParam ends[2];
-    surface->GetParam(edge.GetCurve()->EvalPoint(limits.GetLow()), ends[0]);
-    surface->GetParam(edge.GetCurve()->EvalPoint(limits.GetHigh()), ends[1]);
-    return ends[0].DistanceTo(ends[1]) > edge.GetTolerance().GetSmallLength();
+    const VyrSurface* const surface = static_cast<VyrFace*>(face)->GetSurface();
+    return edge.GetCurve()->GetPCurve(surface) || LiesOn(edge, *surface);
   });
 }
 
@@ -178,11 +193,14 @@ bool VyrNarrowRegions::AddTip(const VyrListPtrVyrEdge& border) {
   if (VyrEdge* const old = present.Size() > 1 ? FindReplaced(present) : nullptr) {
     present.Remove(old);
     const VyrEdgeChain chain = Chain(present, *old);
+    // Of edges no longer than places that may be one, none runs beside the other.
+    const bool isDrawnAnew =
+        chain.edges.Size() > 1 || old->GetLength() < VyrContactNodes::kReach * old->GetTolerance().GetResolution();
     const auto canLie = [&](const VyrEdge* edge) { return CanLieBeside(*edge, *old); };
-    if (chain.edges.Size() > 1 && !std::ranges::all_of(chain.edges, canLie)) return false;
+    if (isDrawnAnew && !std::ranges::all_of(chain.edges, canLie)) return false;
     if (chain.edges.Size()) {
       heirs_[old] = chain.edges;
-      exchanges_.push_back({old, chain});
+      exchanges_.push_back({old, chain, isDrawnAnew});
     }
   }
   all_.Append(border);
