@@ -123,6 +123,8 @@ private:
   void AddPoint(int step, VyrFace* face, const VyrSurParam& at, double distance);
   // By the border of the face.
   void CutTrack(int step, VyrFace* face, Track& track);
+  VyrFacePlace LocateInCorner(const VyrFace* face, const VyrFacePlace& known, const VyrSurParam& at,
+                              bool isEndOfWire) const;
   int AddNode(int step, double onSource, VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at,
               bool isApart = false);
   void SetCurve(Piece& piece, Track& track, const VyrFaceTrimmer::Piece& part) const;

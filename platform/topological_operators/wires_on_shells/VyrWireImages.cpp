@@ -126,6 +126,7 @@ void VyrWireImages::FindPieces() {
   DropWithinCorners();
   DropStumps();
   EndBesideBorder();
+  DropWithinCorners();  // what has come back to the corner where it began
   if (layDown_) {
     if (endsOnBorders_) LayAlongJoints();
     FindLosses();
@@ -428,10 +429,9 @@ void VyrWireImages::CutTrack(int step, VyrFace* face, Track& track) {
     for (const int end : {0, 1}) {
       const VyrFaceTrimmer::Stop& stop = end == 0 ? part.start : part.end;
       const VyrSurParam at = track.pcurve->EvalSurParam({stop.at, track.pcurve});
-      // Between the ends of two joined edges the border has none: that is their corner.
-      const bool isInCorner = !stop.place.edge && !stop.place.vertex && stop.at != (end == 0 ? from : to);
-      const VyrFacePlace place =
-          isInCorner ? VyrLocateInFace(face, at, nodes_.GetRoomInGap(VyrFaceBorder::Get(face)->GetGap())) : stop.place;
+      const bool isOfWire = stop.at == (end == 0 ? from : to);
+      const bool isOnBorder = stop.place.edge || stop.place.vertex;
+      const VyrFacePlace place = isOnBorder ? stop.place : LocateInCorner(face, stop.place, at, isOfWire);
       piece.nodes[end] = AddNode(step, end == 0 ? piece.from : piece.to, face, place, at);
     }
     if (track.projection) {
@@ -442,6 +442,33 @@ void VyrWireImages::CutTrack(int step, VyrFace* face, Track& track) {
     SetCurve(piece, track, part);
     AddPiece(piece);
   }
+}
+
+namespace {
+// Between the ends of two edges there.
+bool IsWithin(const VyrVertex& corner, const VyrMathPoint& place) {
+  const VyrPoint& all = *corner.GetPoint();
+  const double resolution = corner.GetTolerance().GetResolution();
+  for (int i = 1; i <= all.GetNbPoints(); ++i) {
+    const VyrMathPoint end = all.GetPoint(i)->GetMathPoint();
+    for (int k = 1; k < i; ++k) {
+      const VyrMathPoint other = all.GetPoint(k)->GetMathPoint();
+      if (end.DistanceTo(place) + place.DistanceTo(other) < end.DistanceTo(other) + resolution) return true;
+    }
+  }
+  return false;
+}
+}  // namespace
+
+// Between the ends of two joined edges the border has none: that is their corner. The wire itself may also end inside
+// the face beside it.
+VyrFacePlace VyrWireImages::LocateInCorner(const VyrFace* face, const VyrFacePlace& known, const VyrSurParam& at,
+                                           bool isEndOfWire) const {
+  const double gap = VyrFaceBorder::Get(face)->GetGap();
+  if (isEndOfWire && gap <= resolution_) return known;
+  const VyrFacePlace place = VyrLocateInFace(face, at, nodes_.GetRoomInGap(gap));
+  const bool isThere = !isEndOfWire || (place.vertex && IsWithin(*place.vertex, face->GetSurface()->EvalPoint(at)));
+  return isThere ? place : known;
 }
 
 int VyrWireImages::AddNode(int step, double onSource, VyrFace* face, const VyrFacePlace& place, const VyrSurParam& at,

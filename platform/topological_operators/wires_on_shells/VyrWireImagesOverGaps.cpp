@@ -149,7 +149,7 @@ void VyrWireImages::UniteAlongGaps() {
   for (std::size_t i = 1; i < pieces_.size(); ++i) {
     const Piece& piece = pieces_[i - 1];
     Piece& next = pieces_[i];
-    if (!piece.along || piece.curve != next.curve || piece.step != next.step || piece.nodes[1] != next.nodes[0] ||
+    if (!piece.along || piece.along != next.along || piece.step != next.step || piece.nodes[1] != next.nodes[0] ||
         (piece.end - piece.start) * (next.end - next.start) < 0) {
       continue;
     }
