@@ -2,6 +2,7 @@
 
 #include <array>
 #include <optional>
+#include <unordered_map>
 
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -356,7 +357,8 @@ VyrListPtrVyrEdge VyrFaceJoiner::SortByEnds(const VyrListPtrVyrEdge& edges) cons
   constexpr int kSmooth = 2;
   VyrHashTable<VyrCell> removable;
   for (VyrEdge* const edge : edges) removable.Insert(edge);
-  const auto mayGo = [&](const VyrVertex* end) {
+  std::unordered_map<const VyrVertex*, bool> known;  // thousands of edges may meet at one
+  const auto isFree = [&](const VyrVertex* end) {
     VyrListPtrVyrCell around;
     std::vector<VyrEdge*> others;
     if (end) end->GetBoundedCells(within_, around);
@@ -364,6 +366,11 @@ VyrListPtrVyrEdge VyrFaceJoiner::SortByEnds(const VyrListPtrVyrEdge& edges) cons
       if (!removable.Contains(edge)) others.push_back(static_cast<VyrEdge*>(edge));
     }
     return others.empty() || (others.size() == 2 && end->GetContinuity(others[0], others[1]) == kSmooth);
+  };
+  const auto mayGo = [&](const VyrVertex* end) {
+    const auto [found, isNew] = known.try_emplace(end);
+    if (isNew) found->second = isFree(end);
+    return found->second;
   };
   std::vector<std::pair<int, VyrEdge*>> ranked;
   for (VyrEdge* const edge : edges) {
