@@ -228,7 +228,8 @@ private:
   bool IsOnFreeBorder(const VyrVertex& corner) const;
   // In the corner of several panels the image stands still while the wire crosses their gaps.
   void DropStandstills(std::vector<int>& chain) const;
-  Piece* FindNextOverGap(const Piece& piece, const std::unordered_set<const Piece*>& reached, VyrListPtrVyrEdge& gaps);
+  Piece* FindNextOverGap(const Piece& piece, const std::vector<Piece*>& others,
+                         const std::unordered_set<const Piece*>& reached, VyrListPtrVyrEdge& gaps);
   // How far apart places may lie that are one over these gaps.
   double GetReach(const VyrListPtrVyrEdge& gaps) const;
   // Over any gap of the faces.

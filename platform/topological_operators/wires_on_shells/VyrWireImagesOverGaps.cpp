@@ -426,11 +426,18 @@ void VyrWireImages::GoOnOverGaps() {
   std::unordered_set<const Piece*> goingOn, reached;
   FindNeighbours(goingOn, reached);
   std::vector<Piece> between;
+  std::vector<Piece*> all, atJoints;
+  for (Piece& piece : pieces_) {
+    all.push_back(&piece);
+    // Square to the faces, places come onto joints while pieces are joined.
+    const bool isSquare = !direction_ && !layDown_;
+    if (isSquare || FindJointsNear(piece, 0).Size()) atJoints.push_back(&piece);
+  }
   // From the last one: what ends in a gap may itself be the way to a later piece.
   for (Piece& piece : std::views::reverse(pieces_)) {
     if (goingOn.contains(&piece)) continue;
     VyrListPtrVyrEdge gaps;
-    Piece* const next = FindNextOverGap(piece, reached, gaps);
+    Piece* const next = FindNextOverGap(piece, FindJointsNear(piece, 1).Size() ? all : atJoints, reached, gaps);
     if (!next) continue;
     reached.insert(next);
     JoinOverGap(piece, *next, gaps, between);
@@ -580,7 +587,7 @@ bool VyrWireImages::IsWayInGaps(const Piece& piece, const Piece& next, const Vyr
 }
 
 // The next piece on the wire that starts in a gap there and is not reached yet.
-VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece,
+VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece, const std::vector<Piece*>& others,
                                                      const std::unordered_set<const Piece*>& reached,
                                                      VyrListPtrVyrEdge& gaps) {
   Piece* found = nullptr;
@@ -591,7 +598,8 @@ VyrWireImages::Piece* VyrWireImages::FindNextOverGap(const Piece& piece,
     const double along = std::abs(way * *direction_);
     return along > kVyrLongestWayAcross * (reach + std::sqrt(std::max(0.0, way.SquareNorm() - along * along)));
   };
-  for (Piece& next : pieces_) {
+  for (Piece* const other : others) {
+    Piece& next = *other;
     if (&next == &piece || reached.contains(&next) || (!isClosed_ && !IsInOrder(piece, next))) continue;
     if (found && GetWay(piece, next) >= GetWay(piece, *found)) continue;
     VyrListPtrVyrEdge both = FindGapsNear(next, 0);
