@@ -72,8 +72,37 @@ private:
         owners_.push_back(face);
       }
     }
+    UniteNearCorners();
     flats_.Drop();
     return true;
+  }
+
+  // Beside a pole corners of a triangle may lie nearer to each other than the resolution: they are one then.
+  void UniteNearCorners() {
+    const double resolution = exact_.GetTolerance().GetResolution();
+    std::map<int, int> united;  // the higher number first
+    const auto lead = [&](int corner) {
+      for (auto found = united.find(corner); found != united.end(); found = united.find(corner)) corner = found->second;
+      return corner;
+    };
+    for (const std::vector<int>& triangle : triangles_) {
+      for (int k = 0; k < 3; ++k) {
+        const auto [low, high] = std::minmax({lead(triangle[k]), lead(triangle[(k + 1) % 3])});
+        if (low != high && points_[low].DistanceTo(points_[high]) < resolution) united[high] = low;
+      }
+    }
+    if (united.empty()) return;
+    for (auto& [place, number] : shared_) number = lead(number);
+    std::size_t kept = 0;
+    for (std::size_t i = 0; i < triangles_.size(); ++i) {
+      std::vector<int> corners = triangles_[i];
+      for (int& corner : corners) corner = lead(corner);
+      if (corners[0] == corners[1] || corners[1] == corners[2] || corners[2] == corners[0]) continue;
+      triangles_[kept] = corners;
+      owners_[kept++] = owners_[i];
+    }
+    triangles_.resize(kept);
+    owners_.resize(kept);
   }
 
   // The faces of the new body were made in the order of the triangles.
@@ -216,7 +245,7 @@ private:
   const VyrTessSettings settings_;
   VyrEdgeCuts cuts_;
   std::vector<VyrMathPoint> points_;
-  std::map<std::pair<const void*, int>, int> shared_;  // only looked up, never walked
+  std::map<std::pair<const void*, int>, int> shared_;  // in an order that differs from run to run
   std::vector<std::vector<int>> triangles_;
   std::vector<VyrFace*> owners_;
   VyrFlatTriangles flats_{points_, triangles_, owners_, exact_.GetTolerance().GetResolution()};

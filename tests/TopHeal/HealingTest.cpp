@@ -510,7 +510,8 @@ TEST_F(HealingTest, SurfacesCloseBehindTheirPoles) {
   parts.AddFace(plane, {{{factory_->CreatePCircle(plane, {0, 0, plane}, kRadius, 0, VyrPI)},
                          {factory_->CreatePCircle(plane, {0, 0, plane}, kRadius, VyrPI, Vyr2PI)}}});
   VyrBody* const half = Keep(parts.MakeSolid());
-  for (const VyrMathVector& move : {VyrMathVector(-0.0024, -0.0014, 0.0011), VyrMathVector(-0.0017, -0.0036, 0.003)}) {
+  for (const VyrMathVector& move : {VyrMathVector(-0.0024, -0.0014, 0.0011), VyrMathVector(-0.0017, -0.0036, 0.003),
+                                    VyrMathVector(-0.000855, -0.000808, -0.002582)}) {
     VyrListPtrVyrBody sheets = TakeApart(half);
     sheets[2] = Keep(MakeMoved(sheets[2], VyrMathTransformation({}, move)));
     int told = 0;
@@ -519,6 +520,7 @@ TEST_F(HealingTest, SurfacesCloseBehindTheirPoles) {
     VyrBody* const mesh =
         Keep(VyrCreatePolyBody(factory_, &data_, healed, VyrTessSettings(0.05, VyrMathInfinite, VyrPIBY4)));
     EXPECT_NEAR(MeasureVolume(mesh) / MeasureVolume(healed), 1, 0.02);
+    EXPECT_TRUE(ShellOf(mesh)->IsClosed());
   }
 }
 
