@@ -283,8 +283,70 @@ void MakeBonnet(Workshop& shop, Dice& dice) {
   VyrBody* const whole = former.Join({bonnet, flange}, 2 * gap);
   shop.Expect("flanged", MeasureArea(whole), area + MeasureArea(flange), room);
 }
+
+// A gasket of a curved cover: a frame between two insets of its outline, with bolt holes, thickened and made longer.
+void MakeGasket(Workshop& shop, Dice& dice) {
+  Former former(shop);
+  VyrGeoFactory& factory = *shop.GetFactory();
+  const double radius = dice.Between(60, 300), wide = radius * dice.Between(0.5, 2), high = dice.Between(60, 150);
+  const double turn = dice.Chance(0.3) ? VyrPIBY4 * dice.Below(8) : dice.Between(0, Vyr2PI), half = wide / 2 / radius;
+  const VyrMathVector out(std::cos(turn), std::sin(turn), 0), aside = kZ ^ out;
+  VyrBody* const arc = MakeArcs(factory, VyrMathAxis(VyrMathO), radius, turn - half, turn + half);
+  VyrBody* const cover = former.Push(arc, kZ, high);
+  shop.Expect("cover", MeasureArea(cover), wide * high, kRoom * (wide + high));
+
+  const double rim = dice.Between(1, 4), band = dice.Between(6, 10), bolt = dice.Between(1, 2);
+  const auto getArea = [&](double inset) { return (wide - 2 * inset) * (high - 2 * inset); };
+  const auto getSeen = [&](double inset) { return 2 * radius * std::sin(half - inset / radius) * (high - 2 * inset); };
+  VyrBody* const field =
+      former.Split(cover, former.Offset(former.GetOutline(cover), cover, rim), POSITIVE_POSITIVE_SIDE);
+  shop.Expect("field", MeasureArea(field), getArea(rim), kRoom * (wide + high));
+  VyrBody* const window = former.Offset(former.GetOutline(field), field, band);
+  VyrBody* gasket = former.Split(field, window, NEGATIVE_POSITIVE_SIDE);
+  shop.Expect("frame", MeasureArea(gasket), getArea(rim) - getArea(rim + band), 2 * kRoom * (wide + high));
+
+  const double middle = rim + band / 2;
+  for (const double z : {middle, high / 2, high - middle}) {
+    for (const int side : {-1, 1}) {
+      const double at = side * (half - middle / radius);
+      const VyrMathPoint centre =
+          VyrMathPoint(0, 0, z) + out * (radius * std::cos(at) + 5) + aside * (radius * std::sin(at));
+      VyrBody* const circle = MakeArcs(factory, VyrMathAxis(centre, aside, kZ, out), bolt, 0, Vyr2PI);
+      const double before = MeasureArea(gasket);
+      VyrBody* const image = former.Project(circle, gasket, out * -1);
+      VyrBody *const left = former.Split(gasket, image, POSITIVE_POSITIVE_SIDE), *const right = former.Split(
+                                                                                     gasket, image,
+                                                                                     NEGATIVE_POSITIVE_SIDE);
+      shop.Expect("with and without the hole", MeasureArea(left) + MeasureArea(right), before, kRoom * 8 * bolt);
+      gasket = MeasureArea(left) > MeasureArea(right) ? left : right;
+    }
+  }
+  // A bead in its middle, round the holes, too.
+  VyrBody* const bead = former.Offset(former.GetOutline(gasket), gasket, 0.4);
+  VyrBody *const inner = former.Split(gasket, bead, POSITIVE_POSITIVE_SIDE), *const edge = former.Split(
+                                                                                 gasket, bead, NEGATIVE_POSITIVE_SIDE);
+  shop.Expect("bead and edge", MeasureArea(inner) + MeasureArea(edge), MeasureArea(gasket), 4 * kRoom * (wide + high));
+
+  const double thick = dice.Between(1, 3), longer = dice.Between(0.5, 3);
+  const double seen = getSeen(rim) - getSeen(rim + band) - 6 * VyrPI * bolt * bolt;
+  VyrBody* solid = former.Push(gasket, out, thick);
+  shop.Expect("solid", shop.GetVolume(solid), seen * thick, 4 * kRoom * (wide + high) * thick);
+  VyrListPtrVyrFace top;  // a piece for each edge of the inset
+  for (VyrFace* const face : VyrCellsOf<VyrFace>(solid)) {
+    VyrMathBox box;
+    VyrMathPoint low, up;
+    face->GetBoundingBox(box);
+    box.GetExtremities(low, up);
+    if (low.GetZ() > high - rim - 0.01) top.Append(face);
+  }
+  solid = former.Move(solid, top, kZ * longer);
+  const double strip = 2 * radius * std::sin(half - rim / radius) * longer;
+  shop.Expect("longer", shop.GetVolume(solid), (seen + strip) * thick, 4 * kRoom * (wide + high) * thick);
+  shop.Part(solid, shop.Sheet(VyrMathPoint(0, 0, high / 2) - out * 500 - aside * 500, out * 1000, aside * 1000));
+}
 }  // namespace
 
 int main(int argc, char** argv) {
-  return SearchProducts(argc, argv, {{"bonnet", MakeBonnet}, {"bottle", MakeBottle}, {"bracket", MakeBracket}});
+  return SearchProducts(
+      argc, argv, {{"bonnet", MakeBonnet}, {"bottle", MakeBottle}, {"bracket", MakeBracket}, {"gasket", MakeGasket}});
 }
