@@ -2,7 +2,9 @@
 
 #include <array>
 
+#include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrContactNodes.h"
 #include "VyrCutErrors.h"
 #include "VyrDomainCuts.h"
@@ -15,6 +17,7 @@
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
+#include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
@@ -402,6 +405,21 @@ void VyrDisconnector::PartFaces() {
   }
   faces_.ReplaceFaces(replaced);
   UniteEdges(narrow);
+  DropFoldedPieces(replaced);
+}
+
+void VyrDisconnector::DropFoldedPieces(const std::vector<std::pair<VyrFace*, VyrListPtrVyrFace>>& parted) {
+  std::vector<std::pair<VyrFace*, VyrListPtrVyrFace>> folded;
+  for (const auto& [face, pieces] : parted) {
+    if (!VyrAs<VyrPlane>(face->GetSurface())) continue;  // others may have nothing but seams
+    for (VyrFace* const piece : pieces) {
+      const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(piece);
+      if (std::ranges::any_of(edges, [&](VyrEdge* edge) { return edge->GetSideInFace(piece) != 2; })) continue;
+      piecesOfFaces_[face].Remove(piece);
+      folded.emplace_back(piece, VyrListPtrVyrFace());
+    }
+  }
+  faces_.ReplaceFaces(folded);
 }
 
 VyrListPtrVyrFace VyrDisconnector::MakePieces(const PartedFace& parted, VyrNarrowRegions& narrow) const {
