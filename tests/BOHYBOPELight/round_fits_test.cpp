@@ -63,6 +63,13 @@ TEST_F(RoundFits, PutABallBackIntoItsCup) {
   }
 }
 
+// The seams of both run side by side, hardly farther apart than the resolution.
+TEST_F(RoundFits, CutABallFromItsCup) {
+  VyrBody* const cup = Trim(Plate(-10, 10), Keep(Sphere({0, -0.001, 1}, 5)(*factory_)), 1, -1);
+  VyrBody* const rest = Trim(cup, Keep(Sphere({0, -0.0024, 1}, 5)(*factory_)), 1, -1);
+  EXPECT_NEAR(MeasureVolume(rest), MeasureVolume(cup), 1);
+}
+
 // The dowel leaves room in its bores that is thinner than the resolution on one side and thicker on the other one.
 TEST_F(RoundFits, CutThroughADowelBetweenItsHalves) {
   const struct {

@@ -36,6 +36,15 @@ bool AreOneOnEdge(const VyrContactSide& a, const VyrContactSide& b, double resol
   return curve->EvalPoint(a.onEdge).DistanceTo(curve->EvalPoint(b.onEdge)) < resolution;
 }
 
+// Halfway between two corners a place is at both, which a known one beside it need not be.
+VyrContactSide WithoutFarCorner(VyrContactSide side, const VyrMathPoint& point, const VyrMathPoint& known) {
+  if (!side.vertex || !side.edge) return side;
+  const VyrMathPoint corner = side.vertex->GetMathPoint();
+  const double reach = kVyrOnePlace * side.vertex->GetTolerance().GetResolution();
+  if (corner.DistanceTo(point) < reach && corner.DistanceTo(known) >= reach) side.vertex = nullptr;
+  return side;
+}
+
 // Whether they are on one edge or vertex, or one on an edge and the other one in a face beside it.
 bool AreBesideOneEdge(const VyrContactSide& a, const VyrContactSide& b) {
   if (a.vertex && a.vertex == b.vertex) return true;
@@ -544,8 +553,8 @@ int VyrContactNodes::Add(const VyrMathPoint& point, const VyrContactSide& first,
   if (nearest < 0) nearest = FindAcrossGap(point, {first, second});
   if (nearest < 0) return AddApart(point, first, second);
   nearest = GetMain(nearest);
-  Join(nearest, 0, first);
-  Join(nearest, 1, second);
+  Join(nearest, 0, WithoutFarCorner(first, point, nodes_[nearest].point));
+  Join(nearest, 1, WithoutFarCorner(second, point, nodes_[nearest].point));
   return nearest;
 }
 
