@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <unordered_set>
@@ -71,6 +72,9 @@ public:
 private:
   // Parameters on one curve, rising, and on another one.
   using Pairs = std::vector<std::pair<double, double>>;
+  // For the nodes of the present wire: those of all wires may be thousands of times as many.
+  template <class T>
+  using ByNode = std::map<int, T>;
   // An edge of the wire with its parameters, as the wire runs.
   struct Step {
     VyrEdge* edge;

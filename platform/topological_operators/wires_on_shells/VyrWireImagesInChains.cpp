@@ -22,7 +22,7 @@ void VyrWireImages::KeepNearest(std::vector<std::vector<int>>& chains) {
 // two sides of a round body may meet too, but an open wire never comes back to its start.
 std::vector<std::vector<int>> VyrWireImages::ChainPieces() const {
   const int count = static_cast<int>(pieces_.size());
-  std::vector<std::vector<int>> starting(nodes_.Size()), ending(nodes_.Size());
+  ByNode<std::vector<int>> starting, ending;
   for (int i = 0; i < count; ++i) {
     starting[pieces_[i].nodes[0]].push_back(i);
     ending[pieces_[i].nodes[1]].push_back(i);

@@ -189,7 +189,7 @@ void VyrWireImages::MeetBesideCorners() {
 // The wire goes on over a face that has no room for an image up to the border.
 void VyrWireImages::EndBesideBorder() {
   const double reach = GetWidestReach();
-  std::vector<int> ends(nodes_.Size());
+  ByNode<int> ends;
   for (const Piece& piece : pieces_) {
     for (const int node : piece.nodes) ++ends[node];
   }
@@ -233,7 +233,7 @@ bool VyrWireImages::IsInTip(const VyrMathPoint& place, const VyrEdge& edge, cons
 void VyrWireImages::DropStumps() {
   const double reach = GetWidestReach();
   const auto getChord = [this](const Piece& piece) { return GetPoint(piece, 0).DistanceTo(GetPoint(piece, 1)); };
-  std::vector<std::vector<int>> meeting(nodes_.Size());
+  ByNode<std::vector<int>> meeting;
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
     for (const int node : pieces_[i].nodes) meeting[node].push_back(i);
   }
@@ -367,7 +367,7 @@ bool VyrWireImages::IsShorter(const Piece& piece, double length) const {
 
 void VyrWireImages::EndAtCorners() {
   if (!tree_->GetGaps().Size()) return;
-  std::vector<int> ends(nodes_.Size());
+  ByNode<int> ends;
   for (const Piece& piece : pieces_) {
     for (const int node : piece.nodes) ++ends[node];
   }

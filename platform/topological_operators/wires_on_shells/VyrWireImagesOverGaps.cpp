@@ -448,7 +448,7 @@ void VyrWireImages::GoOnOverGaps() {
 
 void VyrWireImages::FindNeighbours(std::unordered_set<const Piece*>& goingOn,
                                    std::unordered_set<const Piece*>& reached) const {
-  std::vector<std::vector<const Piece*>> starting(nodes_.Size());
+  ByNode<std::vector<const Piece*>> starting;
   for (const Piece& piece : pieces_) starting[piece.nodes[0]].push_back(&piece);
   // Not where the wire comes back to a gap later: first it goes on over that.
   const double reach = GetWidestReach();
@@ -499,7 +499,7 @@ void VyrWireImages::LayNodesBetweenFaces() {
     VyrListPtrVyrCell carriers;
     std::vector<VyrMathPoint> ends;  // of the pieces there
   };
-  std::vector<Meeting> meetings(nodes_.Size());
+  ByNode<Meeting> meetings;
   for (const Piece& piece : pieces_) {
     for (const int end : {0, 1}) {
       Meeting& meeting = meetings[piece.nodes[end]];
@@ -508,8 +508,7 @@ void VyrWireImages::LayNodesBetweenFaces() {
     }
   }
   const double reach = GetWidestReach();
-  for (int node = 0; node < nodes_.Size(); ++node) {
-    const Meeting& meeting = meetings[node];
+  for (const auto& [node, meeting] : meetings) {
     VyrContactSide& side = nodes_[node].sides[1];
     const VyrCell* const known = side.GetCell();
     const auto liesOn = [&](const VyrCell* cell) { return cell == known || known->IsBounding(cell); };
@@ -533,8 +532,8 @@ void VyrWireImages::LayNodesBetweenFaces() {
 
 void VyrWireImages::DropStumpsInOverlaps() {
   if (std::ranges::all_of(pieces_, [](const Piece& piece) { return piece.others.empty(); })) return;
-  std::vector<std::vector<const VyrFace*>> cut(nodes_.Size());  // by what meets there
-  std::vector<int> degrees(nodes_.Size());
+  ByNode<std::vector<const VyrFace*>> cut;  // by what meets there
+  ByNode<int> degrees;
   for (const Piece& piece : pieces_) {
     for (const int node : piece.nodes) {
       ++degrees[node];
