@@ -113,4 +113,20 @@ TEST_F(Geodesic, StopsExactlyOnItsLengthOrOnTheBorder) {
   EXPECT_EQ(Make(waves, {0, 30, waves}, {-1, 0, 0}, 10), nullptr);
 }
 
+// By 0.005 to 0.05, and comes back to the inside soon.
+TEST_F(Geodesic, StopsWhereItBowsOverTheBorder) {
+  constexpr double kRadius = 1000, kTop = 0.5;
+  VyrSurface* const cap = Keep(factory_->CreateSphere(VyrMathAxis(), kRadius, 0, 6, -1, kTop));
+  for (const double over : {0.005, 0.05}) {
+    const double highest = kTop + over / kRadius, latitude = kTop - 3 * over / kRadius;
+    const double rise = std::acos(std::cos(highest) / std::cos(latitude));
+    const VyrMathVector east(-std::sin(1), std::cos(1), 0);
+    const VyrMathVector north(-std::sin(latitude) * std::cos(1), -std::sin(latitude) * std::sin(1), std::cos(latitude));
+    const VyrPCurve* const line =
+        Make(cap, {kRadius, kRadius * latitude, cap}, east * std::cos(rise) + north * std::sin(rise), kRadius);
+    ASSERT_NE(line, nullptr);
+    EXPECT_NEAR(line->EvalSurParam(line->GetLimits().GetHigh()).GetV(), kRadius * kTop, 1e-6);
+  }
+}
+
 }  // namespace

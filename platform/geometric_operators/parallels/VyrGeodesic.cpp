@@ -110,13 +110,32 @@ public:
 
   // Rounding takes a line that runs along the border off it by a little, the more the longer it is. Only great circles
   // stay exact.
-  bool IsOutside(const State& at) const {
-    const double little = sphere_ ? exactness_ : 100 * exactness_;
+  bool IsOutside(const State& at) const { return IsOutside(at, sphere_ ? exactness_ : 100 * exactness_); }
+  bool IsOutside(const State& at, double little) const {
     const auto isOutside = [&](int i) {
       const double beyond = GetWayBeyond(at, i);
       return beyond != 0 && Measure(at, i, beyond) > little;
     };
     return isOutside(0) || isOutside(1);
+  }
+
+  // A line may bow over the border and come back within one step, which is shortened to the farthest place then. By
+  // less than the tolerance it runs along the border.
+  void EndWhereTurningOutside(const State& from, double& h, State& to) const {
+    constexpr int kHalvings = 30;
+    for (const int i : {0, 1}) {
+      if (from[2 + i] * to[2 + i] >= 0) continue;
+      double before = 0, behind = h;
+      State turn = to;
+      for (int halving = 0; halving < kHalvings; ++halving) {
+        const double middle = (before + behind) / 2;
+        Step(from, middle, turn);
+        (from[2 + i] * turn[2 + i] > 0 ? before : behind) = middle;
+      }
+      if (!IsOutside(turn, tolerance_)) continue;
+      h = behind;
+      to = turn;
+    }
   }
 
   // Shortens a step that leads out of the limits to one that ends on them, and answers its length.
@@ -201,6 +220,18 @@ bool LeavePole(VyrPieceTree& tree, const VyrMathVector& direction, double resolu
   return true;
 }
 
+// Sets the way at the start. False when it leads out of the limits at once.
+bool SetOut(VyrPieceTree& tree, const VyrMathVector& direction, double resolution, State& state) {
+  bool leadsOut = false;
+  if (LeavePole(tree, direction, resolution, state, leadsOut)) return !leadsOut;
+  VyrGeoJet jet;
+  VyrEvalTurned(tree.GetView(), state.data(), 1, jet);
+  if (!VyrSolveInTangentPlane(jet, direction, state[2], state[3]) || std::hypot(state[2], state[3]) == 0) {
+    throw VyrGeometricObjectsInternalError("GeoObIntNoNormal_ERR_102");
+  }
+  return true;
+}
+
 // The pole that the line meets as nearly as can be told, and how far that is along the meridian.
 const VyrPole* FindPoleAhead(VyrPieceTree& tree, const State& state, double room, double& distance) {
   for (const VyrPole& pole : tree.GetPoles()) {
@@ -243,15 +274,8 @@ int VyrGeodesic::Run() {
   const double resolution = surface_->GetTolerance().GetResolution(), exactness = resolution / 1000;
   const Line line(*view, *surface_, exactness, tolerance_);
   State state{start_.GetU(), start_.GetV(), 0, 0};
-  VyrGeoJet atStart;
-  VyrEvalTurned(*view, state.data(), 1, atStart);
   VyrPieceTree tree(view);
-  bool leadsOut = false;
-  if (!LeavePole(tree, direction_, resolution, state, leadsOut) &&
-      (!VyrSolveInTangentPlane(atStart, direction_, state[2], state[3]) || std::hypot(state[2], state[3]) == 0)) {
-    throw VyrGeometricObjectsInternalError("GeoObIntNoNormal_ERR_102");
-  }
-  if (leadsOut) return 0;
+  if (!SetOut(tree, direction_, resolution, state)) return 0;
   line.KeepSpeed(state);
 
   nodes_.push_back(line.GetNode(state));
@@ -283,6 +307,7 @@ int VyrGeodesic::Run() {
       }
       continue;
     }
+    line.EndWhereTurningOutside(state, step, next);
     if (line.IsOutside(next)) {
       // What is left of a line that leads out at once is none.
       const double least = nodes_.size() == 1 ? resolution : exactness;
