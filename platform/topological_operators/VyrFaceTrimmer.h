@@ -64,7 +64,6 @@ private:
   VyrEdge* FindEdgeAlong(const VyrPCurve* pcurve, const Piece& piece) const;
   int Judge(const VyrPCurve* pcurve, double from, double to) const;
   VyrFacePlace Locate(const VyrPCurve* pcurve, double at) const;
-  Stop LocateStop(const VyrPCurve* pcurve, double at) const;
 
   const VyrFace* face_;
   const VyrLoop* only_;

@@ -887,18 +887,6 @@ TEST_F(SplitsOfJoinedSheets, HaveHolesAlongAnOutlineThatBeginsInTheirCorner) {
   }
 }
 
-// Rounding puts every place of the line on either side of the limit.
-TEST_F(SplitsOfJoinedSheets, PartAlongALineJustTheResolutionBesideTheirJoint) {
-  constexpr double kSize = 85.892893, kJoint = 42.947189, kGap = 0.00128, kResolution = 0.001;
-  VyrBody* const panel = Join({Keep(MakePartOfDome(*factory_, kSize, kSize, {0, 0, 0}, {kJoint, kSize, 0})),
-                               Keep(MakePartOfDome(*factory_, kSize, kSize, {kJoint + kGap, 0, 0}, {kSize, kSize, 0}))},
-                              0.015);
-  const double x = kJoint - kResolution;
-  VyrBody* const line = ProjectDown(Keep(MakePolyline(*factory_, {{x, -100, 100}, {x, 200, 100}})), panel);
-  EXPECT_EQ(line->GetNbCells(1), 1);
-  CheckParts(panel, line, MeasureArea(panel), 0.2);
-}
-
 // The seam of the pin lies in the middle of what it cuts off.
 TEST_F(SplitsOfJoinedSheets, LoseNoSliverBesideTheirBorder) {
   constexpr double kRadius = 20;

@@ -4,7 +4,6 @@
 #include <functional>
 #include <optional>
 
-#include "VyrContactNodes.h"
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -22,6 +21,8 @@
 
 namespace {
 
+// So far the tolerance carries a loose end, in resolutions, with a reserve for rounding.
+constexpr double kLooseReach = 1.01;
 // By which share of the resolution curves stray from their true way.
 constexpr double kSway = 0.02;
 
@@ -131,7 +132,7 @@ std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, doubl
   FindCrossings(pcurve, low, high, places, stretches);
   std::sort(places.begin(), places.end());
   const auto settle = [&](double& end, bool isLoose) {
-    const auto isThere = [&](double at) { return at != end && AreOnePlace(pcurve, at, end, kVyrOnePlace); };
+    const auto isThere = [&](double at) { return at != end && AreOnePlace(pcurve, at, end, kLooseReach); };
     const auto crossing = isLoose ? std::ranges::find_if(places, isThere) : places.end();
     if (crossing != places.end()) end = *crossing;
   };
@@ -149,7 +150,7 @@ std::vector<VyrFaceTrimmer::Piece> VyrFaceTrimmer::Trim(VyrPCurve* pcurve, doubl
   if (apart.size() > 2 && StaysInGap(pcurve, apart[0], apart[1])) apart.erase(apart.begin() + 1);
   if (apart.size() > 2 && StaysInGap(pcurve, apart.back(), apart.end()[-2])) apart.erase(apart.end() - 2);
   std::vector<Stop> stops;
-  for (const double at : apart) stops.push_back(LocateStop(pcurve, at));
+  for (const double at : apart) stops.push_back({at, Locate(pcurve, at)});
   if (const std::optional<Stop> touch = JoinTouches(pcurve, stops, stretches)) {
     if (touches) touches->push_back(*touch);
     return {};
@@ -263,7 +264,6 @@ void VyrFaceTrimmer::FindCrossings(VyrPCurve* pcurve, double low, double high, s
       crossing->SetOther(use.pcurve, others);
     } else {
       crossing.reset(VyrCreateIntersection(face_->GetFactory(), nullptr, pcurve, limits, use.pcurve, others));
-      crossing->SetTolerance(kVyrOnePlace * resolution);
     }
     crossing->Run();
     crossing->BeginningPoint();
@@ -283,7 +283,7 @@ void VyrFaceTrimmer::FindCrossings(VyrPCurve* pcurve, double low, double high, s
   // Nothing else cuts the curve on the way, but a loose end gives way to what crosses it there.
   const auto isAtLooseEnd = [&](double at) {
     if (!isLoose_[0] && !isLoose_[1]) return false;
-    return AreOnePlace(pcurve, at, low, kVyrOnePlace) || AreOnePlace(pcurve, at, high, kVyrOnePlace);
+    return AreOnePlace(pcurve, at, low, kLooseReach) || AreOnePlace(pcurve, at, high, kLooseReach);
   };
   std::erase_if(stops, [&](double at) {
     const auto holds = [&](const Stretch& one) { return one.low < at && at < one.high; };
@@ -406,17 +406,6 @@ int VyrFaceTrimmer::Judge(const VyrPCurve* pcurve, double from, double to) const
   VyrPCrvEvalLocal local;
   pcurve->EvalUVAt(0.5 * (from + to), 0, local);
   return VyrFaceBorder::Get(face_)->GetFlatBorder().IsInside(local.uv) ? -1 : 1;
-}
-
-// What counts as on the border where crossings are sought is there.
-VyrFaceTrimmer::Stop VyrFaceTrimmer::LocateStop(const VyrPCurve* pcurve, double at) const {
-  const VyrFacePlace place = Locate(pcurve, at);
-  if (place.position == 0 || only_) return {at, place};
-  VyrPCrvEvalLocal local;
-  pcurve->EvalUVAt(at, 0, local);
-  const VyrSurParam there(local.uv.GetX(), local.uv.GetY(), pcurve->GetSurface());
-  const VyrFacePlace beside = VyrLocateInFace(face_, there, kVyrOnePlace * face_->GetTolerance().GetResolution());
-  return {at, beside.position == 0 ? beside : place};
 }
 
 VyrFacePlace VyrFaceTrimmer::Locate(const VyrPCurve* pcurve, double at) const {
