@@ -2,7 +2,9 @@
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "TestBodies.h"
+#include "VyrMacroPoint.h"
 #include "VyrPLine.h"
+#include "VyrPointOnEdgeCurve.h"
 #include "VyrSimCurve.h"
 #include "VyrSurface.h"
 #include "VyrTopBooleanOperator.h"
@@ -116,6 +118,26 @@ TEST_F(DeclaredCuts, AnEdgeAlongASharedBorderCutsOneBodyOnly) {
     EXPECT_EQ(work->GetNbCells(1), edges + pieces - 1);
     EXPECT_EQ(bend->GetNbCells(1), edges);
   }
+}
+
+// A vertex takes the place of a corner and cuts an edge right beside it.
+TEST_F(DeclaredCuts, WhatShrinksToACornerIsNoNewEdge) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+  VyrEdge* const border = CellAt<VyrEdge>(sheet, {5, 0, 0});
+  VyrEdgeCurve* const curve = border->GetCurve();
+  VyrCrvParam at;
+  ASSERT_TRUE(curve->GetParam({0.002, 0, 0}, at));
+  VyrPointOnEdgeCurve* const point = factory_->CreatePointOnEdgeCurve(curve, curve, at);
+  VyrVertex* const vertex = sheet->CreateVertex(factory_->CreateMacroPoint({point}));
+  VyrTopologicalOperator op(factory_, &data_, sheet);
+  op.SetCutting(nullptr, border, 2, vertex, point);
+  op.SetCutting(nullptr, CellAt<VyrVertex>(sheet, VyrMathO), vertex);
+  int count = 0;
+  VyrListPtrVyrEdge edges;
+  std::free(op.DisconnectFace(VyrCellsOf<VyrFace>(sheet)[1], count, sheet, nullptr, 1, &edges));
+  EXPECT_EQ(sheet->GetNbCells(1), 4);
+  ASSERT_EQ(edges.Size(), 1);
+  EXPECT_TRUE(edges[1]->IsIn(sheet));
 }
 
 // Wires that reach the border only by way of each other.

@@ -178,7 +178,9 @@ void VyrDisconnector::DropShrunkEdges(VyrVertex* vertex) {
     if (edge->GetStartVertex() != edge->GetEndVertex() || edge->GetLength() > longest) continue;
     bool isNeeded = false;  // for a face keeps two edges at least
     for (const VyrUse& use : edge->GetHolders()) isNeeded = isNeeded || use.holder->GetUses().Size() <= 2;
-    if (!isNeeded) borders_.ReplaceEdge(edge, {});
+    if (isNeeded) continue;
+    newEdges_.Remove(edge);
+    borders_.ReplaceEdge(edge, {});
   }
 }
 
