@@ -6,7 +6,7 @@
 VyrSketchBaseResultCx2 GeodesicLines::Get(const Start& start, const Trace& trace) {
   // Behind a run another shell or face may stand at the same address.
   if (run_ == 0 || !VyrKroRunScope::IsOpen(run_)) lines_.clear(), run_ = VyrKroRunScope::GetCurrent();
-  const VyrFace* const face = std::get<1>(start);
+  const VyrFace* const face = std::get<const VyrFace*>(start);
   if (run_ == 0 || !face || !face->IsFrozen()) return trace();
   auto found = lines_.find(start);
   if (found == lines_.end()) {

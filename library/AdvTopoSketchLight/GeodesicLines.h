@@ -12,8 +12,8 @@
 // each search asks for the same lines.
 class GeodesicLines {
 public:
-  // Shell and start face; place, direction, length and tolerance.
-  using Start = std::tuple<const VyrShell*, const VyrFace*, std::array<double, 7>>;
+  // Shell, number of its faces, as it may still grow, and start face; place, direction, length and tolerance.
+  using Start = std::tuple<const VyrShell*, int, const VyrFace*, std::array<double, 7>>;
   using Trace = std::function<VyrSketchBaseResultCx2()>;
 
   // What the trace answers or throws, which is asked once for each start.

@@ -16,7 +16,7 @@ VyrEndPointGeodesicCx2::VyrEndPointGeodesicCx2(VyrGeoFactory* factory, VyrSoftwa
     : factory_(factory),
       configuration_(configuration),
       geodesic_(factory, configuration, body, shell, nullptr, nullptr, 0),
-      start_(shell, nullptr, {}) {}
+      start_(shell, 0, nullptr, {}) {}
 
 void VyrEndPointGeodesicCx2::SetTolerance(double tolerance) {
   geodesic_.SetTolerance(tolerance);
@@ -27,8 +27,10 @@ void VyrEndPointGeodesicCx2::SetStart(VyrFace* face, VyrSurParam& surParam, VyrM
   geodesic_.ChangePoint(face, &surParam);
   geodesic_.ChangeTangent(&direction);
   geodesic_.ChangeLength(length);
+  const VyrShell* const shell = std::get<const VyrShell*>(start_);
   start_ = {
-      std::get<0>(start_),
+      shell,
+      shell ? shell->GetNbCells() : 0,
       face,
       {surParam.GetU(), surParam.GetV(), direction.GetX(), direction.GetY(), direction.GetZ(), length, tolerance_}};
 }

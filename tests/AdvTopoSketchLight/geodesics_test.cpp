@@ -8,6 +8,7 @@
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrCylinder.h"
+#include "VyrEndPointGeodesicCx2.h"
 #include "VyrErrors.h"
 #include "VyrFaceLocator.h"
 #include "VyrHybTrim.h"
@@ -20,6 +21,7 @@
 #include "VyrMathSetOfPointsND.h"
 #include "VyrPlane.h"
 #include "VyrSearchPointOnFaces.h"
+#include "VyrSketchBaseResultCx2.h"
 #include "VyrSketchGeodesicCx2.h"
 #include "VyrSketchGeodesicNewCx2.h"
 #include "VyrSketchResultIteratorCx2.h"
@@ -548,6 +550,31 @@ TEST_F(PointDirGeodesics, GiveTheirEndsAndPointsAtDistances) {
   }
   ASSERT_TRUE(geodesic.GetStopEdge());  // the roof's free border
   EXPECT_LT(geodesic.GetStopEdge()->GetStartVertex()->GetMathPoint().GetX(), 5 + 1e-6);
+}
+
+// A shell that is being built may hold faces of finished bodies: with the next one its lines go on.
+TEST_F(PointDirGeodesics, AreTracedAgainWhereTheirShellHasGrown) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  box->Completed(1);
+  VyrFace *const top = FaceAt(box, {5, 5, 10}), *const wall = FaceAt(box, {10, 5, 5});
+  VyrBody* const body = Keep(factory_->CreateBody());
+  VyrShell* const shell = body->CreateShell();
+  body->AddDomain(shell);
+  const VyrKroRunScope run;
+  VyrEndPointGeodesicCx2 ends(factory_, level_, body, shell);
+  ends.SetEnhancement(true);
+  ends.SetKnownLines(std::make_shared<GeodesicLines>());
+  VyrSurParam start, end;
+  top->GetSurface()->GetParam({5, 5, 10}, start);
+  for (const auto& [face, reached] : {std::pair{top, 5.0}, {wall, 8.0}}) {
+    shell->AddCell(face);
+    VyrMathVector direction(1, 0, 0);
+    ends.SetStart(top, start, direction, 8);
+    double length = 0;
+    EXPECT_EQ(ends.Compute(8)->GetParameter(face, end, direction, nullptr, 1, &length, nullptr, nullptr),
+              VyrSketchEndFound);
+    EXPECT_NEAR(length, reached, 1e-6);
+  }
 }
 
 }  // namespace
