@@ -1,0 +1,235 @@
+#include <random>
+
+#include "JoinedSheetsTest.h"
+#include "PatchBody.h"
+#include "VyrMathPlane.h"
+#include "VyrPlane.h"
+
+namespace {
+class TrimsOfJoinedSheets : public JoinedSheetsTest {};
+}  // namespace
+
+// Two joined panels cross where both have their gaps. In the third case the section in the gap is the only one there.
+// It ends where the other one does: there a piece of the section never leaves the corner. Then both sheets of either
+// panel cross those of the other one, the lower level sheets pass through the gap of the upright ones, the border
+// of a level sheet ends farther out than the section, and an upright sheet crosses a level one halfway.
+TEST_F(TrimsOfJoinedSheets, WhereTheirGapsMeet) {
+  const struct {
+    double start;
+    VyrMathVector shifts[4];
+    bool isSideBySide = false;  // the upright ones
+  } cases[] = {
+      {-1, {{0.002, 0.006, 0.02}, {0.004, -0.02, 0.004}, {-0.009, 0.019, 0.013}, {-0.02, 0.002, -0.007}}},
+      {0, {{0.006, -0.01, 0.013}, {-0.014, -0.004, -0.018}, {-0.011, -0.009, 0.004}, {-0.02, -0.009, 0.013}}},
+      {0, {{-0.012, 0.012, 0.006}, {-0.005, 0.001, -0.004}, {-0.001, 0, 0.019}, {-0.009, -0.002, 0.015}}},
+      {-1, {{0.01, -0.004, -0.003}, {0.002, -0.018, 0.001}, {0, 0.002, -0.014}, {-0.013, -0.003, -0.018}}},
+      {-1, {{-0.018, 0.016, -0.01}, {-0.013, 0.017, -0.008}, {-0.017, 0.011, -0.017}, {-0.003, 0.002, -0.002}}},
+      {-1, {{0.018, -0.005, 0.017}, {-0.001, 0.001, -0.014}, {-0.015, 0.012, -0.003}, {0.004, 0.012, -0.017}}, true},
+      {-1, {{-0.007, 0.009, 0.012}, {-0.004, 0.01, 0.001}, {0.001, 0.02, 0}, {-0.007, -0.016, -0.013}}},
+      {-1, {{0.006, 0.011, -0.004}, {-0.008, 0.02, 0.014}, {0.006, 0, 0.003}, {0.017, 0.009, -0.005}}},
+      {-1, {{-0.018, 0.019, 0.002}, {-0.018, -0.012, 0.006}, {-0.014, -0.001, -0.019}, {-0.013, 0.003, 0.007}}},
+      {-1, {{0.017, 0.002, -0.008}, {0.01, 0.002, -0.008}, {0.016, -0.018, -0.009}, {-0.017, -0.003, 0.016}}}};
+  for (const auto& [start, shifts, isSideBySide] : cases) {
+    SCOPED_TRACE(shifts[0].GetX());
+    const VyrMathVector across = kY * 20, along = kY * (20 - 2 * start);
+    const auto at = [&, &moves = shifts](int i, double x, double y, double z) {
+      return VyrMathPoint(x, y, z) + moves[i];
+    };
+    VyrListPtrVyrBody level{Keep(MakeSheet(*factory_, at(0, 0, 0, 0), kX * 10, across)),
+                            Keep(MakeSheet(*factory_, at(1, 10, 0, 0), kX * 10, across))};
+    const VyrMathVector length = isSideBySide ? along * 0.5 : along, height = kZ * (isSideBySide ? 20 : 10);
+    VyrListPtrVyrBody upright{
+        Keep(MakeSheet(*factory_, at(2, 10, start, -10), length, height)),
+        Keep(MakeSheet(*factory_, isSideBySide ? at(3, 10, 10, -10) : at(3, 10, start, 0), length, height))};
+    VyrBody *const first = Join(level), *const second = Join(upright);
+    // The section ends inside the longer one, which stays whole.
+    const double area = 200 + (start < 0 ? 440 : 200);
+    for (const int side1 : {-1, 1}) {
+      for (const int side2 : {-1, 1}) {
+        VyrBody* const result = Trim(first, second, side1, side2);
+        EXPECT_NEAR(MeasureArea(result), area, 1);
+        EXPECT_EQ(FindFaults(result), "");
+      }
+    }
+  }
+}
+
+// The joints run along each other, and their ends lie in one place or apart. Each sheet is moved at random within the
+// gap.
+TEST_F(TrimsOfJoinedSheets, WhereJointsRunAlongJoints) {
+  for (const unsigned seed : {1, 3, 13, 20, 27, 41, 64, 79, 91, 112, 234, 359, 415, 633}) {
+    SCOPED_TRACE(seed);
+    const double gap = seed % 2 ? 0.02 : 0.005, shift = seed % 3 * 3.5;
+    std::mt19937 random(seed);
+    const auto draw = [&] { return 0.29 * gap * (2.0 * random() / std::mt19937::max() - 1); };
+    VyrListPtrVyrBody level, upright;
+    const auto add = [&](VyrListPtrVyrBody& sheets, const VyrMathPoint& corner, const VyrMathVector& along,
+                         const VyrMathVector& up) {
+      const double x = draw(), y = draw(), z = draw();
+      sheets.Append(Keep(MakeSheet(*factory_, corner + VyrMathVector(x, y, z), along, up)));
+    };
+    for (const double y : {0, 10, 20}) {
+      for (const double x : {0, 10}) add(level, {x, y, 0}, kX * 10, kY * 10);
+    }
+    for (double y = shift > 0 ? -10 : 0; y < 30; y += 10) {
+      for (const double z : {-10, 0}) add(upright, {10, y + shift, z}, kY * 10, kZ * 10);
+    }
+    VyrBody *const first = Join(level, gap * 1.2), *const second = Join(upright, gap * 1.2);
+    // The section ends inside the longer one, which stays whole.
+    const double area = 300 + (shift > 0 ? 800 : 300);
+    for (const int side1 : {-1, 1}) {
+      for (const int side2 : {-1, 1}) {
+        VyrBody* const result = Trim(first, second, side1, side2);
+        EXPECT_NEAR(MeasureArea(result), area, 60 * gap);
+        EXPECT_EQ(FindFaults(result), "");
+      }
+    }
+  }
+}
+
+// The level joint runs a little below the upright one, farther than the gaps there are wide.
+TEST_F(TrimsOfJoinedSheets, WhereAJointPassesBelowAnother) {
+  const auto make = [&](const VyrMathPoint& corner, const VyrMathVector& along, const VyrMathVector& up) {
+    return Keep(MakeSheet(*factory_, corner, along, up));
+  };
+  VyrListPtrVyrBody level{make({0, 0, -0.008}, kX * 9.997, kY * 30), make({10.007, 0, 0.003}, kX * 10, kY * 10),
+                          make({10.003, 10.006, -0.005}, kX * 10, kY * 20)};
+  VyrListPtrVyrBody upright{make({9.996, -5, 0.006}, kY * 17.11, kZ * 10),
+                            make({10.002, 12.1, 0.006}, kY * 22.9, kZ * 10),
+                            make({9.999, -5, -9.995}, kY * 40, kZ * 10)};
+  VyrBody *const first = Join(level, 0.024), *const second = Join(upright, 0.024);
+  for (const int side1 : {-1, 1}) {
+    for (const int side2 : {-1, 1}) {
+      EXPECT_NEAR(MeasureArea(Trim(first, second, side1, side2)), 300 + 800, 0.2);
+    }
+  }
+}
+
+// The lower upright sheet ends below the level ones, within its gap: its joint passes theirs at a slant, beside the
+// section.
+TEST_F(TrimsOfJoinedSheets, WhereJointsPassAtASlant) {
+  constexpr double kTurn = 0.216185;
+  const VyrMathVector way(std::sin(kTurn), std::cos(kTurn), 0);
+  VyrListPtrVyrBody level{Keep(MakeSheet(*factory_, {0.0015, 0.0111, 0.0008}, kX * 20, kY * 10)),
+                          Keep(MakeSheet(*factory_, {20.0178, 0.0145, 0.0024}, kX * 20, kY * 10))};
+  VyrListPtrVyrBody upright{Keep(MakeSheet(*factory_, {16.855, -9.7664, -10.0093}, way * 30, kZ * 10)),
+                            Keep(MakeSheet(*factory_, {16.8836, -9.7711, -0.0188}, way * 30, kZ * 10))};
+  VyrBody *const first = Join(level), *const second = Join(upright);
+  // The section ends inside the upright ones, which stay whole.
+  const double left = 10 * (16.8836 + (5 + 9.7711) * std::tan(kTurn));
+  for (const int side2 : {-1, 1}) {
+    EXPECT_NEAR(MeasureArea(Trim(first, second, 1, side2)), 600 + left, 0.3);
+    EXPECT_NEAR(MeasureArea(Trim(first, second, -1, side2)), 1000 - left, 0.3);
+  }
+}
+
+// The joint of the upright sheets runs along the section and crosses that of the level ones at a flat angle: what
+// crosses the sheets there lies up to a millimetre apart on either side of a joint.
+TEST_F(TrimsOfJoinedSheets, WhereJointsCrossAtAFlatAngle) {
+  for (const unsigned seed :
+       {0,    3,    7,    10,   15,   16,   17,   19,   44,   54,   82,   105,   145,   198,   289,   376,  390,
+        454,  496,  516,  551,  569,  606,  631,  664,  757,  875,  990,  1001,  1047,  1278,  1406,  1452, 1461,
+        1552, 1952, 1974, 2346, 2493, 2961, 2990, 3080, 3256, 8649, 9644, 10028, 12582, 21383, 21654, 30140}) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    const auto draw = [&](double most) { return most * (2.0 * random() / std::mt19937::max() - 1); };
+    const double gap = seed % 3 == 0 ? 0.05 : seed % 3 == 1 ? 0.02 : 0.005, turn = draw(0.25), crossing = 15 + draw(10);
+    const auto make = [&](const VyrMathPoint& corner, const VyrMathVector& u, const VyrMathVector& v) {
+      const double x = draw(0.29 * gap), y = draw(0.29 * gap), z = draw(0.29 * gap);
+      return Keep(MakeSheet(*factory_, corner + VyrMathVector(x, y, z), u, v));
+    };
+    const VyrMathVector way(std::sin(turn), std::cos(turn), 0);
+    const VyrMathPoint start = VyrMathPoint(10, crossing, 0) - way * (crossing + 5);
+    VyrListPtrVyrBody level{make({0, 0, 0}, kX * 10, kY * 30), make({10, 0, 0}, kX * 10, kY * 30)};
+    VyrListPtrVyrBody upright{make(start - kZ * 10, way * 40, kZ * 10), make(start, way * 40, kZ * 10)};
+    VyrBody *const first = Join(level, gap * 1.2), *const second = Join(upright, gap * 1.2);
+    // The section ends inside the upright ones, which stay whole. A third panel parts the result.
+    VyrListPtrVyrBody across{make({-30, 25, -16}, kX * 80, kZ * 16), make({-30, 25, 0}, kX * 80, kZ * 16)};
+    VyrBody* const third = Join(across, gap * 1.2);
+    const double left = 300 + 30 * (15 - crossing) * std::tan(turn);
+    for (const int side2 : {-1, 1}) {
+      for (const auto& [side1, area] : {std::pair(1, left), {-1, 600 - left}}) {
+        VyrBody* const result = Trim(first, second, side1, side2);
+        EXPECT_NEAR(MeasureArea(result), 800 + area, 60 * gap);
+        EXPECT_EQ(FindFaults(result), "");
+        if (side1 == -1 && side2 == -1) CheckParts(result, third, MeasureArea(result), 60 * gap);
+      }
+    }
+  }
+}
+
+// The first trim leaves narrow tips between joints, which the third panel parts; there and along the slanted panel up
+// to three sheets meet. Some sections run beside a joint so tight that a strip between the two would have no width.
+TEST_F(TrimsOfJoinedSheets, ArePartedAgainAcrossTheTipsThatATrimLeaves) {
+  for (const unsigned seed : {71,   104,  277,  383,  981,  1160, 1191, 1290, 1717,  2511,  2844,  2949,  3027,
+                              3447, 4322, 4414, 7161, 7557, 7851, 7975, 9024, 10269, 20420, 21655, 21898, 30430}) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed + 1000000);
+    const auto draw = [&](double most) { return most * (2.0 * random() / std::mt19937::max() - 1); };
+    const auto pick = [&](unsigned count) { return static_cast<int>(random() % count); };
+    const auto drawAtTimes = [&](double most) { return pick(2) ? 0 : draw(most); };
+    const double gap = std::array{0.003, 0.01, 0.02, 0.05}[pick(4)];
+    const double turn = pick(4) ? draw(0.25) : drawAtTimes(1.2), lean = drawAtTimes(0.6);
+    const double crossing = 15 + draw(10), joint = 10 + 10 * pick(2), rise = drawAtTimes(2 * gap);
+    const auto make = [&](const VyrMathPoint& corner, const VyrMathVector& u, const VyrMathVector& v) {
+      const double x = draw(0.29 * gap), y = draw(0.29 * gap), z = draw(0.29 * gap);
+      return Keep(MakeSheet(*factory_, corner + VyrMathVector(x, y, z), u, v));
+    };
+    // Two rows of up to three sheets.
+    const auto makeUpright = [&](const VyrMathPoint& at, double angle, double slant, double up, double height) {
+      const VyrMathVector way(std::sin(angle), std::cos(angle), 0), aside(std::cos(angle), -std::sin(angle), 0);
+      const VyrMathVector high = kZ * std::cos(slant) + aside * std::sin(slant);
+      const VyrMathPoint start = at - way * 40 + high * up;
+      const int most = 1 + pick(3);
+      VyrListPtrVyrBody sheets;
+      for (const double from : {-height, 0.0}) {
+        const int count = pick(2) ? 1 : most;
+        double begin = 0;
+        for (int i = 1; i <= count; ++i) {
+          const double end = i == count ? 80 : 80.0 * i / count + draw(5);
+          sheets.Append(make(start + way * begin + high * from, way * (end - begin), high * height));
+          begin = end;
+        }
+      }
+      return Join(sheets, gap * 1.2);
+    };
+    VyrListPtrVyrBody sheets;
+    const int parted = pick(3);
+    for (const int i : {0, 1, 2}) {
+      const double end = i == parted ? 15 + draw(8) : 30;
+      sheets.Append(make({10.0 * i, 0, 0}, kX * 10, kY * end));
+      if (i == parted) sheets.Append(make({10.0 * i, end, 0}, kX * 10, kY * (30 - end)));
+    }
+    VyrBody* const level = Join(sheets, gap * 1.2);
+    VyrBody* const upright = makeUpright({joint, crossing, 0}, turn, lean, rise, 10);
+    const double third = 5 + 10 * pick(3) + drawAtTimes(3), up = drawAtTimes(2), angle = kPi / 2 + drawAtTimes(0.2);
+    VyrBody* const across = makeUpright({15, third, 0}, angle, 0, up, 16);
+    const int side = pick(4);
+    VyrBody* const trimmed = Trim(level, upright, side % 2 ? 1 : -1, side < 2 ? -1 : 1);
+    EXPECT_EQ(FindFaults(trimmed), "");
+    CheckParts(trimmed, across, MeasureArea(trimmed), 0.05 + 100 * gap);
+  }
+}
+
+// The floor meets the upright sheets right above their joint, which has a corner on its way: within the resolution of
+// the lower sheet, whose border it follows there. It reaches beyond them on both sides, and stays whole.
+TEST_F(TrimsOfJoinedSheets, AlongASoundJointWithACorner) {
+  constexpr double kLow = -0.0014, kHigh = -0.0006, kNext = 40.003;
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 0}, kY, kZ)));
+  const auto make = [&](const std::vector<std::pair<double, double>>& corners) {
+    PatchBody parts(*factory_);
+    std::vector<VyrSurParam> places;
+    for (const auto& [y, z] : corners) places.emplace_back(y, z, plane);
+    parts.AddFace(plane, {parts.MakePolygon(plane, places)});
+    return Keep(parts.MakeShell());
+  };
+  VyrListPtrVyrBody upright{make({{0, kLow}, {20, kLow}, {40, kLow}, {40, 10}, {0, 10}}),
+                            make({{0, -10}, {40, -10}, {40, kHigh}, {20, kHigh}, {0, kHigh}}),
+                            make({{kNext, -10}, {50, -10}, {50, 10}, {kNext, 10}})};
+  VyrListPtrVyrBody level{Keep(MakeSheet(*factory_, {-10, -5, 0}, kX * 20, kY * 30)),
+                          Keep(MakeSheet(*factory_, {-10, 25.003, 0.0015}, kX * 20, kY * 35))};
+  VyrBody *const wall = Join(upright, 0.01), *const floor = Join(level, 0.01);
+  for (const int side1 : {-1, 1}) {
+    for (const int side2 : {-1, 1}) EXPECT_NEAR(MeasureArea(Trim(floor, wall, side1, side2)), 1800, 0.1);
+  }
+}
