@@ -1,0 +1,189 @@
+#include "BodyMeasures.h"
+#include "GeodesicParallelTest.h"
+#include "PatchBody.h"
+#include "Replays.h"
+#include "VyrCone.h"
+#include "VyrCylinder.h"
+#include "VyrPLine.h"
+#include "VyrSphere.h"
+
+namespace {
+
+// The section of a cone comes nearer to its missing tip than the distance: on both sides of that lies a line.
+TEST_F(GeodesicParallel, PassesTheMissingTipOfACone) {
+  PatchBody parts(*factory_);
+  parts.AddPatches(factory_->CreateCone(VyrMathAxis(), 15, 0.55, -1.8, 0.92, 5, 60), 2, 1);
+  VyrBody* const cone = Keep(parts.MakeShell());
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-29, -100, -90.5}, {0, 200, 0}, {100, 0, 200}));
+  const VyrBody* const result = Offset(Intersect(cone, sheet), cone, 9, -1);
+  ASSERT_TRUE(result);
+  ASSERT_EQ(result->GetNbDomains(), 2);
+  EXPECT_NEAR(MeasureLength(result->GetDomain(1)), MeasureLength(result->GetDomain(2)), 0.3);
+}
+
+// The section of a ball in one face runs along its seam from pole to pole.
+TEST_F(GeodesicParallel, FollowsTheSeamOfABall) {
+  constexpr double kRadius = 30, kAngle = 0.4;
+  PatchBody parts(*factory_);
+  parts.AddPatches(factory_->CreateSphere(VyrMathAxis(), kRadius, 0, Vyr2PI, -VyrPI / 2, VyrPI / 2), 1, 1);
+  VyrBody* const ball = Keep(parts.MakeShell());
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-40, 0, -40}, {80, 0, 0}, {0, 0, 80}));
+  VyrBody* const guide = Intersect(ball, sheet);
+  for (const short side : {1, -1}) {
+    const VyrBody* const result = Offset(guide, ball, kRadius * kAngle, side);
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+    EXPECT_NEAR(MeasureLength(result), Vyr2PI * kRadius * std::cos(kAngle), 1e-2);
+  }
+}
+
+// Places hardly apart on the guide have theirs on both sides of a seam beside the pole, or lose them at an edge.
+TEST_F(GeodesicParallel, OfGreatCirclesBesideEdges) {
+  const struct {
+    const char* what;
+    double radius, aside, lean, turn, angle;
+    int count;
+    short side;
+  } cases[] = {{"past the pole on the seam", 3, 8e-6, -7.5e-6, 0, 0.624, 3, 1},
+               {"lost at an edge", 30, 0, 4.53657e-6, 2.528945, 1.01244632, 2, -1}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    PatchBody parts(*factory_);
+    parts.AddPatches(factory_->CreateSphere(VyrMathAxis(), one.radius, 0, Vyr2PI, -VyrPI / 2, VyrPI / 2), 1, one.count);
+    VyrBody* const ball = Keep(parts.MakeShell());
+    const VyrMathVector out(std::cos(one.turn), std::sin(one.turn), 0), up(0, 0, 1);
+    VyrMathVector normal = out * std::sin(1) + up * std::cos(1) + (up ^ out) * one.lean;
+    normal.Normalize();
+    const VyrMathAxis plane = VyrMathAxis::FromNormal(VyrMathO + normal * one.aside, normal);
+    const VyrMathVector across = plane.GetFirstDirection() * (4 * one.radius),
+                        along = plane.GetSecondDirection() * (4 * one.radius);
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, plane.GetOrigin() - (across + along) / 2, across, along));
+    const VyrBody* const result =
+        Offset(Intersect(ball, sheet), ball, one.radius * one.angle, one.side, VyrExtrapolCorner);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), Vyr2PI * one.radius * std::cos(one.angle), 1e-2);
+  }
+}
+
+// Where the guide passes a pole the parameters of the face turn sharply. Lines that leaned a little there led the
+// parallel forth and back, and edges that end beside the pole were taken for those of another face.
+class SectionBesideAPole : public GeodesicParallel {
+protected:
+  struct Case {
+    double radius;
+    int around, along;  // faces
+    double turn, aside, angle;
+    std::vector<short> sides;
+  };
+  void Check(const Case& one) {
+    SCOPED_TRACE(one.aside);
+    PatchBody parts(*factory_);
+    parts.AddPatches(factory_->CreateSphere(VyrMathAxis(), one.radius, 0, Vyr2PI, -VyrPI / 2, VyrPI / 2), one.around,
+                     one.along);
+    VyrBody* const ball = Keep(parts.MakeShell());
+    const VyrMathVector out(std::cos(one.turn), std::sin(one.turn), 0), pole(0, 0, 1),
+        along = (pole ^ out) * (4 * one.radius), up = (pole + out * (one.aside / one.radius)) * (4 * one.radius);
+    VyrBody* const guide = Intersect(ball, Keep(MakeSheet(*factory_, VyrMathO - (along + up) / 2, along, up)));
+    for (const short side : one.sides) {
+      const VyrBody* const result = Offset(guide, ball, one.radius * one.angle, side);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+      EXPECT_NEAR(MeasureLength(result), Vyr2PI * one.radius * std::cos(one.angle), 1e-2);
+    }
+  }
+};
+
+TEST_F(SectionBesideAPole, OfABallInTwoHalves) {
+  Check({30, 1, 2, 0, 0.0012, 0.8, {1, -1}});
+  Check({30, 1, 2, 0, 0.005, 0.8, {1, -1}});
+  Check({30, 2, 1, 3.45363, 0.00886606, 0.579089, {1}});
+}
+
+TEST_F(SectionBesideAPole, OfABallInPatches) {
+  Check({70.5184, 4, 3, 0.620931, 0.0015343, 0.220323, {1}});
+  Check({30, 4, 2, 2.8247, 0.0031569, 1.15324, {-1}});
+  Check({61.9933, 2, 2, 4.09926, 0.00787563, 0.327769, {-1}});
+  Check({50.1228, 1, 3, 5.28035, 0.00655269, 1.04266, {1}});
+}
+
+// Strings from the guide pass the pole on either side. What lay between them in the parameters of the face counted as
+// nearer to the guide, and nothing was left.
+TEST_F(GeodesicParallel, OfAnArcBesideThePoleOfABall) {
+  constexpr double kRadius = 3, kAngle = 0.9, kLean = 0.0025 / kRadius;
+  PatchBody parts(*factory_);
+  parts.AddPatches(factory_->CreateSphere(VyrMathAxis(), kRadius, 0, Vyr2PI, -VyrPI / 2, VyrPI / 2), 1, 2);
+  VyrBody* const ball = Keep(parts.MakeShell());
+  const struct { double turn, from, to; } cases[] = {{0.6335, -1.5246, 0.2479}, {5.531, -0.3349, 1.5442}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.turn);
+    const VyrMathVector out(std::cos(one.turn), std::sin(one.turn), 0), up(0, 0, 1),
+        normal = out * std::cos(kLean) - up * std::sin(kLean), top = out * std::sin(kLean) + up * std::cos(kLean);
+    VyrBody* const guide =
+        Keep(MakeArcs(*factory_, VyrMathAxis(VyrMathO, top, normal ^ top, normal), kRadius, one.from, one.to, 1));
+    const VyrBody* const result = Offset(guide, ball, kRadius * kAngle, -1);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), (one.to - one.from) * kRadius * std::cos(kAngle), 1e-2);
+  }
+}
+
+// Laid out flat about its tip a cone has no special place there. In its parameters, which run together at the tip,
+// strings beside it took ever more steps, and lines broke off or kept what is nearer to the other side of the section.
+TEST_F(GeodesicParallel, OfASectionBesideTheTipOfACone) {
+  const struct {
+    double slant, half;
+    int around, along;  // faces
+    double turn, aside, distance;
+    std::vector<short> sides;
+  } cases[] = {{30, 0.861, 2, 2, 0, 0.006108, 3.637, {1, -1}},
+               {30, 1.3604, 2, 2, 0, 0.006108, 3.637, {1, -1}},
+               {30, 0.45518, 4, 1, 1.29885, 0.00231066, 1.89261, {-1}},
+               {92.4237, 1.17317, 3, 1, 2.30142, 0.0010187, 79.1351, {-1}},
+               {92.4237, 1.17317, 3, 1, 2.30142, 0, 79.1351, {-1}},
+               {30, 1.38597, 1, 3, 0.256375, 0.00130848, 4.08705, {-1}}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.half);
+    const double slant = one.slant, height = slant * std::cos(one.half);
+    PatchBody parts(*factory_);
+    parts.AddPatches(factory_->CreateCone(VyrMathAxis({0, 0, height}, {1, 0, 0}, {0, 1, 0}), slant * std::sin(one.half),
+                                          one.half, 0, Vyr2PI, -slant, 0),
+                     one.around, one.along);
+    VyrBody* const cone = Keep(parts.MakeShell());
+    const VyrMathVector out(std::cos(one.turn), std::sin(one.turn), 0), up(0, 0, 4 * slant), way = up ^ out;
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO + out * one.aside - (way + up) / 2, way, up));
+    VyrBody* const guide = Intersect(cone, sheet);
+    const double half = VyrPI * std::sin(one.half) / 2;  // of one side, laid out flat
+    for (const short side : one.sides) {
+      const VyrBody* const result = Offset(guide, cone, one.distance, side, VyrExtrapolCorner);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_NEAR(MeasureLength(result),
+                  2 * (std::sqrt(slant * slant - one.distance * one.distance) - one.distance / std::tan(half)), 0.03);
+    }
+  }
+}
+
+// A pipe in one face: the guide turns on its seam, and the parallels of both lines run over it.
+TEST_F(GeodesicParallel, CrossesTheSeamOfAFace) {
+  constexpr double kAround = 10 * Vyr2PI, kRise = 3;
+  VyrCylinder* const surface = factory_->CreateCylinder({}, 10, 0, Vyr2PI, 0, 20);
+  VyrBody* const pipe = Keep(MakeSurfaceBody(*factory_, surface));
+  for (const double end : {10 + kRise, 10 - kRise}) {
+    VyrListPtrVyrCurve lines;
+    lines.Append(factory_->CreatePLine(surface, {kAround - 5, 10 - kRise, surface}, {kAround, 10, surface}));
+    lines.Append(factory_->CreatePLine(surface, {0, 10, surface}, {5, end, surface}));
+    VyrBody* const guide = Keep(MakeWireBody(*factory_, lines));
+    for (const short side : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << end << " " << side);
+      VyrBody* const result = Offset(guide, pipe, 2, side);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      const double turn = end < 10 ? side * 2 * std::atan2(kRise, 5) : 0;
+      EXPECT_NEAR(MeasureLength(result), 2 * std::hypot(5, kRise) + 4 * std::tan(turn / 2), 1e-3);
+    }
+  }
+}
+
+}  // namespace
