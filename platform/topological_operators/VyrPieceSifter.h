@@ -30,6 +30,9 @@ public:
 private:
   // All along it there is another one, across no more than a gap.
   bool HasAnotherBeside(const Piece& piece, const VyrBoxTree& tree) const;
+  // Whether it leads from one edge to another one across a face. What stays on one of them is only in the gap of the
+  // other one, too.
+  bool PartsFace(const Piece& piece) const;
   // Whether the section comes to the border of another face in which the piece lies, too, only by way of this one.
   bool LeadsToBorder(const Piece& piece, const std::vector<VyrFewList<int>>& around) const;
   std::optional<double> FindOnPiece(int node, const Piece& piece);

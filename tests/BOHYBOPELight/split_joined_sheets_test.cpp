@@ -430,6 +430,23 @@ TEST_F(SplitsOfJoinedSheets, LoseNoSliverBesideTheirBorder) {
   }
 }
 
+// An earlier cut has left a narrow tip of one sheet along the joint. What the pin cuts off there is lower than the gap.
+TEST_F(SplitsOfJoinedSheets, StayWholeWhereAPinTouchesATipAtTheirJoint) {
+  constexpr double kOverlap = 0.0031, kSlope = 0.01, kRadius = 6.4;
+  VyrBody* const panel = Join({Keep(MakeSheet(*factory_, {-10, -10, 0}, kX * 20, kY * 10)),
+                               Keep(MakeSheet(*factory_, {-10, -kOverlap, 0}, kX * 20, kY * 10))});
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{-15, -15 * kSlope, 5}, {15, 15 * kSlope, 5}}));
+  VyrBody* const half = SplitShell(panel, ProjectDown(line, panel), -1);
+  for (const double beside : {-0.0005, 0.0005}) {
+    SCOPED_TRACE(beside);
+    const VyrMathVector aside(-kSlope, -1, 0);
+    const VyrMathAxis axis(VyrMathPoint(0, beside, -5) + aside * kRadius, aside, kZ ^ aside, kZ);
+    VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, kRadius, 10)));
+    EXPECT_FALSE(SplitShell(half, pin, -1));
+    EXPECT_NEAR(MeasureArea(SplitShell(half, pin, 1)), MeasureArea(half), 0.002);
+  }
+}
+
 // The cut leaves slivers at the joint, and edges that reach a little past their curves.
 TEST_F(SplitsOfJoinedSheets, JoinAgainAlongTheirGap) {
   const VyrMathVector shifts[] = {{0, -0.001, 0.008}, {0.002, -0.006, 0.01}, {0.007, 0, -0.002}, {0, 0.005, 0.001}};

@@ -239,22 +239,25 @@ void VyrPieceSifter::SplitAtNodes() {
   if (!cuts.empty() || haveMoved) pieces_.Cut(cuts);
 }
 
+namespace {
+bool StaysOnEdge(const VyrContactPiece& piece, const VyrEdge& edge, double resolution) {
+  return std::ranges::all_of(std::array{0.5, 0.0, 0.25, 0.75, 1.0}, [&](double ratio) {
+    const VyrMathPoint point = piece.curve->EvalPoint({std::lerp(piece.from, piece.to, ratio), piece.curve});
+    return VyrGetDistanceFrom(edge, point) < resolution;
+  });
+}
+}  // namespace
+
 bool VyrPieceSifter::LayAlongTips() {
   // What lies in the gap of a joint is laid by that.
   if (operands_.HasGaps()) return false;
   bool hasLaid = false;
   const auto isShort = [&](const Piece& piece) { return piece.GetLength() < VyrContactNodes::kReach * resolution_; };
-  const auto staysBeside = [&](const Piece& piece, const VyrEdge& edge) {
-    return std::ranges::all_of(std::array{0.5, 0.0, 0.25, 0.75, 1.0}, [&](double ratio) {
-      const VyrMathPoint point = piece.curve->EvalPoint({std::lerp(piece.from, piece.to, ratio), piece.curve});
-      return VyrGetDistanceFrom(edge, point) < resolution_;
-    });
-  };
   // From a node on one edge to one on another edge.
   const auto lay = [&](Piece& piece, int k, int start, int end) {
     const VyrContactSide &from = nodes_[start].sides[k], &to = nodes_[end].sides[k];
     if (from.vertex || to.vertex || !from.edge || !to.edge || from.edge == to.edge) return false;
-    if (!to.edge->IsBounding(piece.supports[k]) || !staysBeside(piece, *to.edge)) return false;
+    if (!to.edge->IsBounding(piece.supports[k]) || !StaysOnEdge(piece, *to.edge, resolution_)) return false;
     piece.supports[k] = to.edge;
     nodes_.Join(start, k, operands_.MakeSide(to.edge, nodes_[start].point));
     return true;
@@ -409,6 +412,14 @@ bool VyrPieceSifter::HasAnotherBeside(const Piece& piece, const VyrBoxTree& tree
   });
 }
 
+bool VyrPieceSifter::PartsFace(const Piece& piece) const {
+  const VyrContactNode &start = nodes_[piece.nodes[0]], &end = nodes_[piece.nodes[1]];
+  const auto staysOn = [&](const VyrEdge* edge) { return edge && StaysOnEdge(piece, *edge, resolution_); };
+  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+    return operands_.LieAcrossFace(k, start, end) && !staysOn(start.sides[k].edge) && !staysOn(end.sides[k].edge);
+  });
+}
+
 bool VyrPieceSifter::LeadsToBorder(const Piece& piece, const std::vector<VyrFewList<int>>& around) const {
   const auto leadsOn = [&](int k, const VyrFace* face, int from, int to) {
     const auto isOnBorder = [&](int node) {
@@ -435,8 +446,7 @@ void VyrPieceSifter::DropOverlaps() {
   const auto isOverlap = [&](const Piece& piece) {
     // Where two walls meet at a flat angle the section comes back along the other one, and parts both.
     const bool comesBack = piece.branches > 1 || !piece.others[0].empty() || !piece.others[1].empty();
-    const auto partsFace = [&] { return operands_.LieAcrossFace(nodes_[piece.nodes[0]], nodes_[piece.nodes[1]]); };
-    if (comesBack && (partsFace() || LeadsToBorder(piece, around))) return false;
+    if (comesBack && (PartsFace(piece) || LeadsToBorder(piece, around))) return false;
     // What ends within the gap leads nowhere else, either.
     if (piece.GetLength() < nodes_.GetReachAcross(operands_.GetWidestGap()) || pieces_.FindJointAlong(piece, 0) ||
         pieces_.FindJointAlong(piece, 1)) {
