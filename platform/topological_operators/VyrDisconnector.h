@@ -55,6 +55,7 @@ private:
   void DropShrunkEdges(VyrVertex* vertex);
   VyrVertex* GetPresent(VyrVertex* vertex) const;
   void UniteEdges(const VyrNarrowRegions& narrow);
+  void DropSpurs(const VyrListPtrVyrEdge& united);
   // Where neighbours without width went, both sides of a piece may have become one: nothing is left of it.
   void DropFoldedPieces(const std::vector<std::pair<VyrFace*, VyrListPtrVyrFace>>& parted);
   // Gives them their own ways in the faces of the edge whose place several take.

@@ -197,6 +197,15 @@ TEST_F(RoundFits, CutABearingThroughItsBall) {
   PartBy(Wall({-60, 0, -60}, kX), whole, std::abs(MeasureVolume(whole)), 1);
 }
 
+// The wall runs within the resolution of the line on which the ball touches its groove: a strip of the ball beside it
+// has no width.
+TEST_F(RoundFits, CutABallAlongTheLineOnItsGroove) {
+  VyrBody* const groove = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0, 0.005, 0}, kY, -kX), 6, 1.5)));
+  VyrBody* const inner = Trim(Pin({-0.00025, 0.003, -1.5}, 5.25, 3), groove, 1, -1);
+  VyrBody* const whole = Trim(inner, Keep(Sphere({6, -0.002, 0}, 1.5)(*factory_)), 1, 1);
+  PartBy(Wall({-60, 0, -60}, kX), whole, std::abs(MeasureVolume(whole)), 1);
+}
+
 // It reaches through the rim of the groove by less than the resolution: they do not cross there.
 TEST_F(RoundFits, PutABallIntoAGrooveOfItsSize) {
   VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0.003, 0, 0.00071}, kY, -kX), 6, 1.5)));

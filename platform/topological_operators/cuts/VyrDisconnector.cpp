@@ -5,6 +5,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrComputeUVTolerance.h"
 #include "VyrContactNodes.h"
 #include "VyrCutErrors.h"
 #include "VyrDomainCuts.h"
@@ -285,7 +286,49 @@ void VyrDisconnector::LayStraightBeside(const VyrEdge& old, VyrListPtrVyrEdge& e
   VyrLayStraight(edges, faces);
 }
 
+namespace {
+bool IsPole(const VyrVertex& vertex, VyrSurface* surface) {
+  VyrSurParam at;
+  surface->GetParam(vertex.GetMathPoint(), at);
+  double step = 0;
+  bool isPoleU = false, isPoleV = false;
+  const double resolution = vertex.GetTolerance().GetResolution();
+  VyrComputeUVTolerance::VyrGetUVTolerance(nullptr, surface, at, resolution, step, isPoleU, isPoleV);
+  return isPoleU || isPoleV;
+}
+
+// Position from which a loop with other edges, too, runs along one of these and at once back; 0 for none. A seam does
+// so at a pole, and stays.
+int FindSpur(const VyrLoop& loop, VyrSurface* surface, const VyrListPtrVyrEdge& edges) {
+  const int count = loop.GetNbCells();
+  for (int i = 1; count > 2 && i <= count; ++i) {
+    short there = 0, back = 0;
+    auto* const edge = static_cast<VyrEdge*>(loop.GetCell(i, &there));
+    if (loop.GetCell(i % count + 1, &back) != edge || there != -back || !edges.Locate(edge)) continue;
+    if (!IsPole(there == 1 ? *edge->GetEndVertex() : *edge->GetStartVertex(), surface)) return i;
+  }
+  return 0;
+}
+}  // namespace
+
+// Where one edge has taken the place of two that followed each other round a face, nothing of it is between them.
+void VyrDisconnector::DropSpurs(const VyrListPtrVyrEdge& united) {
+  VyrListPtrVyrCell faces;
+  for (const VyrEdge* const edge : united) edge->GetBoundedCells(scope_, faces);
+  for (const VyrCell* const cell : faces) {
+    const auto* const face = static_cast<const VyrFace*>(cell);
+    for (int i = 1; VyrLoop* const loop = face->GetDomain(i); ++i) {
+      while (const int there = FindSpur(*loop, face->GetSurface(), united)) {
+        const int back = there % loop->GetNbCells() + 1;
+        loop->RemoveCell(std::max(there, back));
+        loop->RemoveCell(std::min(there, back));
+      }
+    }
+  }
+}
+
 void VyrDisconnector::UniteEdges(const VyrNarrowRegions& narrow) {
+  VyrListPtrVyrEdge united;
   for (const auto& [replaced, by, isDrawnAnew] : narrow.GetExchanges()) {
     VyrEdge* const old = borders_.GetPresent(replaced);
     VyrEdgeChain chain = by;
@@ -293,7 +336,9 @@ void VyrDisconnector::UniteEdges(const VyrNarrowRegions& narrow) {
     if (isDrawnAnew) LayStraightBeside(*old, chain.edges);
     newEdges_.Remove(old);
     borders_.ReplaceEdge(old, chain);
+    for (VyrEdge* const edge : chain.edges) united.AppendIfAbsent(edge);
   }
+  DropSpurs(united);
   // Of a tip without width nothing is left.
   for (VyrEdge* const edge : narrow.GetLeftOver()) {
     if (edge->IsGivenUp()) continue;
