@@ -10,10 +10,12 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrCone.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFlatCone.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
@@ -78,8 +80,8 @@ VyrGeodesicContinuation GoOn(const VyrUnfoldedWay& way) {
 
 VyrGeodesicContinuation GoOn(const VyrUnfoldedPass& pass) {
   VyrGeodesicContinuation next = GoOn(pass.way);
-  next.Shift(pass.beside);
   next.entry = pass.entry;
+  next.Shift(pass.beside);
   return next;
 }
 
@@ -191,6 +193,13 @@ double MeasureCrossedGap(const VyrEdge* edge, const VyrVertex* vertex, const Vyr
 
 void VyrGeodesicContinuation::Shift(const VyrMathVector& way) {
   VyrSurface* const surface = face->GetSurface();
+  if (const auto* const cone = VyrAs<VyrCone>(surface)) {
+    const VyrFlatCone flat(*cone);
+    const VyrSurParam from = std::exchange(parameter, flat.GoAlong(parameter, way));
+    direction = flat.Carry(direction, from, parameter);
+    entry = flat.Carry(entry, from, parameter);
+    return;
+  }
   const VyrMathPoint there = surface->EvalPoint(parameter) + way;
   const VyrMathVector2D step = FindStep(*surface, parameter, way);
   parameter = VyrSurParam(parameter.GetU() + step.GetX(), parameter.GetV() + step.GetY(), surface);
@@ -205,10 +214,10 @@ void VyrGeodesicContinuation::Shift(const VyrMathVector& way) {
 }
 
 void VyrGeodesicContinuation::Enter() {
+  consumedLength += entry * direction / direction.Norm();
+  Shift(std::exchange(entry, {}));
   VyrMathVector onward = direction;
   onward.Normalize();
-  Shift(entry);
-  consumedLength += std::exchange(entry, {}) * onward;
   // Curves that a cut has left on a closed surface may lie a whole turn beside the face.
   parameter = MoveIntoTurn(*face, parameter);
   VyrSurLimits limits;

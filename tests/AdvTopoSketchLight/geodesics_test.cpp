@@ -125,6 +125,12 @@ TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
   const VyrMathVector side = VyrMathVector(1, 0.2, 0.36) / VyrMathVector(1, 0.2, 0.36).Norm();
   // Close beside the pole of a ball, past which its line leads by a hair.
   const VyrMathVector beside(0.009, 5e-5, std::sqrt(100 - 0.009 * 0.009)), past(-beside.GetZ() / 10, 0, 0.0009);
+  // Past the tip of a cone, as far behind it as the start is before it.
+  const auto needle = [](VyrGeoFactory& factory) { return MakeShellOf(MakeCone(factory, VyrMathAxis(), 20, 48)); };
+  const auto toOtherSide = [](double radius, double height, double sine) {
+    const double round = (VyrPI - 2e-5) / sine;
+    return VyrMathPoint(radius * std::cos(round), radius * std::sin(round), height);
+  };
   const Case cases[] = {
       {"over the edges of a box", box, {2, 3, 10}, {4, 3, 0}, 20, 20, {5, 10, 2}},
       {"round a box", box, {2, 3, 10}, {1, 0, 0}, 47, 47, {9, 3, 10}},
@@ -174,6 +180,8 @@ TEST_F(PointDirGeodesics, EndWhereTheClosedFormsSay) {
       {"over the pole of a large ball", dome, toDome(0.5), toDome(0.5 + VyrPIBY2) - VyrMathO, 1e5, 1e5, toDome(2.5)},
       {"past a pole by a hair", sphere, VyrMathO + beside, past, 17, 17,
        VyrMathO + beside * std::cos(1.7) + past * (10 * std::sin(1.7))},
+      {"past the tip of a cone by a hair", cone, {15, 0, 20}, {-15, 2.5e-4, 20}, 50, 50, toOtherSide(15, 20, 0.6)},
+      {"past a sharp tip, and round it", needle, {10, 0, 24}, {-10, 2.6e-4, 24}, 52, 52, toOtherSide(10, 24, 5.0 / 13)},
       {"over a seam of a sphere", ball, VyrMathO + side * 10, (along ^ side), 50, 50,
        VyrMathO + (side * std::cos(5) + (along ^ side) * (std::sin(5) / (along ^ side).Norm())) * 10},
       {"over the vertices of a grid",

@@ -4,9 +4,12 @@
 #include <array>
 #include <cmath>
 #include <memory>
+#include <optional>
 
 #include "VyrAs.h"
+#include "VyrCone.h"
 #include "VyrErrors.h"
+#include "VyrFlatCone.h"
 #include "VyrGeoViews.h"
 #include "VyrGreatCircle.h"
 #include "VyrIsMissing.h"
@@ -29,7 +32,9 @@ class Line {
 public:
   // Each step has to end within `exactness` of the geodesic, and the cubic over it to stay within the tolerance.
   Line(const VyrGeoView& view, const VyrSurface& surface, double exactness, double tolerance)
-      : surface_(view), sphere_(VyrAs<VyrSphere>(&surface)), exactness_(exactness), tolerance_(tolerance) {}
+      : surface_(view), sphere_(VyrAs<VyrSphere>(&surface)), exactness_(exactness), tolerance_(tolerance) {
+    if (const auto* const cone = VyrAs<VyrCone>(&surface)) cone_.emplace(*cone);
+  }
 
   // Straight on in the surface: the change of direction is square to it. False in a pole that it does not leave or
   // reach along a meridian.
@@ -53,15 +58,15 @@ public:
 
   // Answers the estimated error, or a negative number when it fails.
   double Step(const State& from, double h, State& to) const {
-    if (!sphere_) return Integrate(from, h, to);
+    if (!IsExact()) return Integrate(from, h, to);
     VyrMathPoint2D at(from[0], from[1]);
     VyrMathVector2D way(from[2], from[3]);
-    if (!VyrGoAlongGreatCircle(sphere_->GetRadius(), h, at, way)) return -1;
+    if (!(cone_ ? cone_->GoAlong(h, at, way) : VyrGoAlongGreatCircle(sphere_->GetRadius(), h, at, way))) return -1;
     to = {at.GetX(), at.GetY(), way.GetX(), way.GetY()};
     return 0;
   }
   // How near to a pole the way counts as one into it.
-  double GetRoomAtPole() const { return sphere_ ? 10 * exactness_ : tolerance_; }
+  double GetRoomAtPole() const { return IsExact() ? 10 * exactness_ : tolerance_; }
 
   // One step of Dormand and Prince.
   double Integrate(const State& from, double h, State& to) const {
@@ -108,9 +113,8 @@ public:
     return jet.point.DistanceTo(GetNode(between).point) < std::min(tolerance_ / 3, kLean * h);
   }
 
-  // Rounding takes a line that runs along the border off it by a little, the more the longer it is. Only great circles
-  // stay exact.
-  bool IsOutside(const State& at) const { return IsOutside(at, sphere_ ? exactness_ : 100 * exactness_); }
+  // Rounding takes a line that runs along the border off it by a little, the more the longer it is.
+  bool IsOutside(const State& at) const { return IsOutside(at, IsExact() ? exactness_ : 100 * exactness_); }
   bool IsOutside(const State& at, double little) const {
     const auto isOutside = [&](int i) {
       const double beyond = GetWayBeyond(at, i);
@@ -147,7 +151,7 @@ public:
       (IsOutside(to) ? outside : inside) = middle;
     }
     Step(from, inside, to);
-    const double aslant = sphere_ ? 1e-6 : 1e-3;
+    const double aslant = IsExact() ? 1e-6 : 1e-3;
     for (const int i : {0, 1}) {
       const double border = to[i] - GetWayBeyond(to, i);
       // A line that does not run along the border has crossed it just before. Beside a pole it takes more passes to get
@@ -184,6 +188,8 @@ public:
   }
 
 private:
+  // Great circles, and lines of a cone laid out flat, take no steps that add up errors.
+  bool IsExact() const { return sphere_ || cone_; }
   // How far the parameter lies beyond the limits.
   double GetWayBeyond(const State& at, int i) const {
     const VyrGeoRange& range = surface_.GetRange();
@@ -198,6 +204,7 @@ private:
 
   const VyrGeoView& surface_;
   const VyrSphere* sphere_;  // null for any other surface
+  std::optional<VyrFlatCone> cone_;
   double exactness_, tolerance_;
 };
 

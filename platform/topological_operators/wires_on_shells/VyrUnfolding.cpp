@@ -4,12 +4,15 @@
 #include <memory>
 
 #include "VyrAs.h"
+#include "VyrCone.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFlatCone.h"
 #include "VyrMathConstants.h"
+#include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
@@ -19,6 +22,7 @@
 namespace {
 
 constexpr double kTenthOfDegree = VyrPI / 1800;
+constexpr std::size_t kMostTurns = 100;  // round a vertex
 
 [[noreturn]] void ThrowBadTopology() {
   throw VyrTopOpIntError(15, "TopOpIntBadTopology");
@@ -29,6 +33,7 @@ struct Border {
   short side;
   VyrSurParam place;
   VyrMathVector normal, along, into;  // along the edge, and across it into the face
+  bool isTip = false;                 // of a cone: the normal is that of the whole ruling
 
   Border(const VyrFace* face, const VyrEdge* edge, const VyrVertex* vertex, short ofSeam = 1)
       : side(edge->GetSideInFace(face)) {
@@ -42,8 +47,11 @@ struct Border {
     const VyrCrvParam there = curve->ConvertParam(at, pcurve);
     place = pcurve->EvalSurParam(there);
     along = pcurve->EvalFirstDerivative(there) * sense;
-    if (along.Normalize() == 0 || !face->EvalNormal(place, normal)) {
-      ThrowBadTopology();
+    if (along.Normalize() == 0) ThrowBadTopology();
+    if (!face->EvalNormal(place, normal)) {
+      const auto* const cone = VyrAs<VyrCone>(face->GetSurface());
+      isTip = cone && face->EvalNormal({place.GetU(), 0, cone}, normal);
+      if (!isTip) ThrowBadTopology();
     }
     into = (normal ^ along) * side;
   }
@@ -57,6 +65,16 @@ Border SeeBorder(const VyrFace* face, const VyrEdge* edge, const VyrVertex* vert
   return other.place.DistanceTo(place) < border.place.DistanceTo(place) ? other : border;
 }
 
+// A vector of the face at a place close to the border, as it is seen from there. Around the tip of a cone both may lie
+// on different rulings, however close they are.
+VyrMathVector SeeFrom(const Border& border, const VyrFace* face, const VyrMathVector& vector,
+                      const VyrSurParam& place) {
+  const auto* const cone = VyrAs<VyrCone>(face->GetSurface());
+  if (!cone) return vector;
+  const VyrSurParam from = border.isTip ? place : VyrGetNearestTurn(*cone, place, border.place);
+  return VyrFlatCone(*cone).Carry(vector, from, border.place);
+}
+
 // Along the edge away from the vertex.
 VyrMathVector GetWayOut(const VyrEdge* edge, const Border& seen, const VyrVertex* vertex) {
   return vertex->GetSide(edge) == -1 ? -seen.along : seen.along;
@@ -67,9 +85,10 @@ bool IsInCorner(const VyrUnfoldedWay& way, const VyrEdge* edge, const VyrEdge* n
   if (nextEdge == edge) return true;
   const Border first = SeeBorder(way.face, edge, vertex, way.place),
                second = SeeBorder(way.face, nextEdge, vertex, way.place);
-  const VyrMathVector from = GetWayOut(edge, first, vertex), to = GetWayOut(nextEdge, second, vertex);
+  const VyrMathVector from = GetWayOut(edge, first, vertex),
+                      to = SeeFrom(first, way.face, GetWayOut(nextEdge, second, vertex), second.place);
   const VyrMathVector axis = from ^ first.into;
-  const double turn = from.GetAngleTo(way.direction, axis);
+  const double turn = from.GetAngleTo(SeeFrom(first, way.face, way.direction, way.place), axis);
   return turn <= from.GetAngleTo(to, axis) + kTenthOfDegree || turn >= Vyr2PI - kTenthOfDegree;
 }
 
@@ -86,6 +105,7 @@ bool LeavePole(const VyrVertex* vertex, const VyrEdge* seam, VyrUnfoldedWay& way
 // Takes a way that leaves the first face to where it lies next. False when there is no such face.
 bool FollowFan(VyrVertex* vertex, const std::vector<VyrFanStep>& fan, VyrUnfoldedWay& way) {
   if (fan.size() == 1 && fan.front().face == way.face) return LeavePole(vertex, fan.front().edge, way);
+  if (SeeBorder(way.face, fan.front().edge, vertex, way.place).isTip) return false;
   for (std::size_t i = 0; i + 1 < fan.size(); ++i) {
     way = VyrUnfoldOverEdge(way, fan[i].face, fan[i].edge, vertex);
     if (IsInCorner(way, fan[i].edge, fan[i + 1].edge, vertex)) return true;
@@ -97,7 +117,10 @@ bool FollowFan(VyrVertex* vertex, const std::vector<VyrFanStep>& fan, VyrUnfolde
 class Passage {
 public:
   Passage(const VyrUnfoldedWay& way, const Border& start)
-      : place_(way.face->GetSurface()->EvalPoint(way.place)), onward_(way), left_(way) {
+      : onward_{way.face, start.place, SeeFrom(start, way.face, way.direction, way.place)}, left_(onward_) {
+    const VyrSurface& surface = *way.face->GetSurface();
+    const VyrMathPoint vertex = surface.EvalPoint(start.place);
+    place_ = vertex + SeeFrom(start, way.face, surface.EvalPoint(way.place) - vertex, way.place);
     onward_.direction.Normalize();
     left_.direction = start.normal ^ onward_.direction;
     firstOnward_ = onward_.direction, firstLeft_ = left_.direction;
@@ -110,10 +133,15 @@ public:
     SeePlace(onward_.place);
   }
   // How far ahead it crosses an edge that leads out of the vertex.
-  std::optional<double> FindCrossing(const VyrMathVector& wayOut) const {
-    const double aside = beside_ * left_.direction, slope = wayOut * left_.direction;
+  std::optional<double> FindCrossing(const VyrEdge* edge, const VyrVertex* vertex) const {
+    const VyrFace* const face = onward_.face;
+    const Border border = SeeBorder(face, edge, vertex, onward_.place);
+    const VyrMathVector wayOut = GetWayOut(edge, border, vertex),
+                        onward = SeeFrom(border, face, onward_.direction, onward_.place),
+                        left = SeeFrom(border, face, left_.direction, onward_.place);
+    const double aside = beside_ * left_.direction, slope = wayOut * left;
     if (aside * slope <= 0) return std::nullopt;
-    return aside / slope * (wayOut * onward_.direction) - beside_ * onward_.direction;
+    return aside / slope * (wayOut * onward) - beside_ * onward_.direction;
   }
   VyrUnfoldedPass Enter(double ahead) const { return {onward_, beside_, onward_.direction * ahead}; }
 
@@ -138,17 +166,12 @@ struct SideOfVertex {
   std::optional<double> crossing = std::nullopt;
 };
 
-std::optional<double> FindCrossing(const Passage& passage, const VyrEdge* edge, const VyrVertex* vertex) {
-  const VyrUnfoldedWay& way = passage.GetWay();
-  return passage.FindCrossing(GetWayOut(edge, SeeBorder(way.face, edge, vertex, way.place), vertex));
-}
-
 }  // namespace
 
 VyrUnfoldedWay VyrUnfoldOverEdge(const VyrUnfoldedWay& way, VyrFace* to, const VyrEdge* edge, const VyrVertex* vertex) {
   const Border left = SeeBorder(way.face, edge, vertex, way.place);
   const Border entered(to, edge, vertex, static_cast<short>(-left.side));
-  const VyrMathVector& direction = way.direction;
+  const VyrMathVector direction = SeeFrom(left, way.face, way.direction, way.place);
   return {to, entered.place, entered.along * (direction * left.along) - entered.into * (direction * left.into)};
 }
 
@@ -211,13 +234,17 @@ std::optional<VyrUnfoldedPass> VyrUnfoldPast(VyrVertex* vertex, VyrShell* shell,
                             {VyrWalkAround(vertex, shell, way.face, -1, data)}};
     if (sides[0].fan.empty() || sides[1].fan.empty()) return std::nullopt;
     Passage passage(way, SeeBorder(way.face, sides[0].fan.front().edge, vertex, way.place));
-    for (SideOfVertex& side : sides) side.crossing = FindCrossing(passage, side.fan.front().edge, vertex);
+    for (SideOfVertex& side : sides) side.crossing = passage.FindCrossing(side.fan.front().edge, vertex);
     // A way across the corner of its face has come over the one edge, and leaves it over the other.
     const SideOfVertex& side = sides[sides[1].crossing > sides[0].crossing ? 1 : 0];
-    for (std::size_t i = 0; side.crossing && i + 1 < side.fan.size(); ++i) {
-      passage.GoOver(side.fan[i].edge, side.fan[i].face, vertex);
-      const double entered = std::max(FindCrossing(passage, side.fan[i].edge, vertex).value_or(0), 0.0);
-      const std::optional<double> left = FindCrossing(passage, side.fan[i + 1].edge, vertex);
+    // Around a sharp tip it comes back to its first face, and may wind round again.
+    const std::size_t count = side.fan.size();
+    const std::size_t most = count > 1 && side.fan.back().face ? kMostTurns * count : count - 1;
+    for (std::size_t i = 0; side.crossing && i < most; ++i) {
+      const VyrFanStep& step = side.fan[i % count];
+      passage.GoOver(step.edge, step.face, vertex);
+      const double entered = std::max(passage.FindCrossing(step.edge, vertex).value_or(0), 0.0);
+      const std::optional<double> left = passage.FindCrossing(side.fan[(i + 1) % count].edge, vertex);
       if (!left || *left - entered > least) return passage.Enter(entered);
     }
   } catch (const VyrError&) {
