@@ -25,7 +25,6 @@
 #include "VyrPlane.h"
 #include "VyrPositionPtVolOperator.h"
 #include "VyrShell.h"
-#include "VyrTopData.h"
 #include "VyrVolume.h"
 
 int SearchSeeds(int argc, char** argv, const std::function<std::string(int)>& run, int seconds) {
@@ -67,6 +66,17 @@ int SearchSeeds(int argc, char** argv, const std::function<std::string(int)>& ru
 double GetSetting(const char* name, double otherwise) {
   const char* const value = std::getenv(name);
   return value ? std::atof(value) : otherwise;
+}
+
+int PickKind(int seed, int count) {
+  const int only = static_cast<int>(GetSetting("KIND", -1));
+  return only < 0 ? seed % count : only;
+}
+
+SearchScene::SearchScene(int seed) : dice_(static_cast<unsigned>(seed)), factory_(VyrCreateKroContainer()) {}
+
+SearchScene::~SearchScene() {
+  VyrCloseKroContainer(factory_);
 }
 
 namespace {

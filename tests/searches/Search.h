@@ -13,6 +13,7 @@
 #include "VyrMathAxis.h"
 #include "VyrMathPoint.h"
 #include "VyrMathVector.h"
+#include "VyrTopData.h"
 
 // Numbers of one run, the same on every machine.
 class Dice {
@@ -32,6 +33,24 @@ int SearchSeeds(int argc, char** argv, const std::function<std::string(int seed)
 
 // A number from the environment.
 double GetSetting(const char* name, double otherwise);
+
+// Which of so many checks a seed runs: each in its turn, or always the one that KIND names.
+int PickKind(int seed, int count);
+
+// What the checks of one seed build in. The bodies go with it.
+class SearchScene {
+public:
+  SearchScene(const SearchScene&) = delete;
+  SearchScene& operator=(const SearchScene&) = delete;
+
+protected:
+  explicit SearchScene(int seed);
+  ~SearchScene();
+
+  Dice dice_;
+  VyrGeoFactory* const factory_;
+  VyrTopData data_;
+};
 
 // Solids built step by step as a modeller's user does. Every step is measured against what the volumes of the common
 // part and of the union must be together, the result is checked, and a fault ends the run: Fault holds its words.

@@ -26,7 +26,6 @@
 #include "VyrMathConstants.h"
 #include "VyrRemoveFacesInShell.h"
 #include "VyrShell.h"
-#include "VyrTopData.h"
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
 #include "VyrWire.h"
@@ -62,12 +61,9 @@ int CountGroups(const VyrListPtrVyrCell& cells) {
   return count;
 }
 
-class Scene {
+class Scene : SearchScene {
 public:
-  explicit Scene(int seed) : dice_(static_cast<unsigned>(seed)) {}
-  ~Scene() { VyrCloseKroContainer(factory_); }
-  Scene(const Scene&) = delete;
-  Scene& operator=(const Scene&) = delete;
+  explicit Scene(int seed) : SearchScene(seed) {}
 
   std::string CheckFaces() {
     VyrBody* const body = MakeFreeShells(MakeSolid().Make(*factory_));
@@ -237,18 +233,13 @@ private:
     }
     return 2;
   }
-
-  Dice dice_;
-  VyrGeoFactory* const factory_ = VyrCreateKroContainer();
-  VyrTopData data_;
 };
 }  // namespace
 
 int main(int argc, char** argv) {
-  const int only = static_cast<int>(GetSetting("KIND", -1));
-  return SearchSeeds(argc, argv, [&](int seed) -> std::string {
+  return SearchSeeds(argc, argv, [](int seed) -> std::string {
     Scene scene(seed);
-    switch (only < 0 ? seed % 3 : only) {
+    switch (PickKind(seed, 3)) {
       case 0:
         return scene.CheckFaces();
       case 1:

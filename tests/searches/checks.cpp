@@ -12,7 +12,6 @@
 #include "VyrGeoFactory.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
-#include "VyrTopData.h"
 
 namespace {
 constexpr double kResolution = 1e-3;
@@ -72,17 +71,14 @@ bool IsInside(const Polygon& polygon, const Place& at) {
   return isInside;
 }
 
-class Scene {
+class Scene : SearchScene {
 public:
-  explicit Scene(int seed) : dice_(static_cast<unsigned>(seed)) {
+  explicit Scene(int seed) : SearchScene(seed) {
     const auto vector = [&] { return VyrMathVector(dice_.Between(-1, 1), dice_.Between(-1, 1), dice_.Between(-1, 1)); };
     if (dice_.Chance(0.5)) return;
     const VyrMathVector x = vector(), z = vector();
     axis_ = VyrMathAxis(VyrMathO + vector() * 50, x, z ^ x, z);
   }
-  ~Scene() { VyrCloseKroContainer(factory_); }
-  Scene(const Scene&) = delete;
-  Scene& operator=(const Scene&) = delete;
 
   std::string CheckBorder() {
     Polygon outer = Draw(3 + dice_.Below(4), 10);
@@ -154,16 +150,13 @@ private:
     return "";
   }
 
-  Dice dice_;
-  VyrGeoFactory* const factory_ = VyrCreateKroContainer();
   VyrMathAxis axis_;
 };
 }  // namespace
 
 int main(int argc, char** argv) {
-  const int only = static_cast<int>(GetSetting("KIND", -1));
-  return SearchSeeds(argc, argv, [&](int seed) -> std::string {
+  return SearchSeeds(argc, argv, [](int seed) -> std::string {
     Scene scene(seed);
-    return (only < 0 ? seed % 2 : only) == 0 ? scene.CheckBorder() : scene.CheckWire();
+    return PickKind(seed, 2) == 0 ? scene.CheckBorder() : scene.CheckWire();
   });
 }

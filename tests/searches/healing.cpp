@@ -27,18 +27,14 @@
 #include "VyrPCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
-#include "VyrTopData.h"
 #include "VyrTopHealOperator.h"
 
 namespace {
 constexpr double kResolution = 1e-3;
 
-class Scene {
+class Scene : SearchScene {
 public:
-  explicit Scene(int seed) : dice_(static_cast<unsigned>(seed)) {}
-  ~Scene() { VyrCloseKroContainer(factory_); }
-  Scene(const Scene&) = delete;
-  Scene& operator=(const Scene&) = delete;
+  explicit Scene(int seed) : SearchScene(seed) {}
 
   std::string Check() {
     VyrBody* const body = MakeBody();
@@ -136,10 +132,6 @@ private:
     }
     return "";
   }
-
-  Dice dice_;
-  VyrGeoFactory* const factory_ = VyrCreateKroContainer();
-  VyrTopData data_;
 };
 }  // namespace
 

@@ -25,7 +25,6 @@
 #include "VyrHybTrim.h"
 #include "VyrSurParam.h"
 #include "VyrSurface.h"
-#include "VyrTopData.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -36,16 +35,12 @@ std::string Compare(const std::string& what, double value, double expected, doub
   return what + ": " + std::to_string(value) + ", not " + std::to_string(expected);
 }
 
-class Scene {
+class Scene : SearchScene {
 public:
-  explicit Scene(int seed)
-      : dice_(static_cast<unsigned>(seed)), first_(MakeSolid()), second_(MakeSolid().PutOn(first_, dice_)) {
+  explicit Scene(int seed) : SearchScene(seed), first_(MakeSolid()), second_(MakeSolid().PutOn(first_, dice_)) {
     bodies_[0] = first_.MakeShells(*factory_, dice_), bodies_[1] = second_.MakeShells(*factory_, dice_);
     room_ = 4 * (kResolution + GetSetting("SLIP", 0)) * (MeasureArea(bodies_[0]) + MeasureArea(bodies_[1]));
   }
-  ~Scene() { VyrCloseKroContainer(factory_); }
-  Scene(const Scene&) = delete;
-  Scene& operator=(const Scene&) = delete;
 
   std::string CheckTrims() {
     constexpr VyrHybSelectionMode kSides[] = {NEGATIVE_NEGATIVE_SIDE, NEGATIVE_POSITIVE_SIDE, POSITIVE_POSITIVE_SIDE};
@@ -176,9 +171,6 @@ private:
     return RunAndMeasure(*op, MeasureVolume);
   }
 
-  Dice dice_;
-  VyrGeoFactory* const factory_ = VyrCreateKroContainer();
-  VyrTopData data_;
   KnownSolid first_, second_;
   VyrBody* bodies_[2];
   double room_;
@@ -186,9 +178,8 @@ private:
 }  // namespace
 
 int main(int argc, char** argv) {
-  const int only = static_cast<int>(GetSetting("KIND", -1));
-  return SearchSeeds(argc, argv, [&](int seed) -> std::string {
+  return SearchSeeds(argc, argv, [](int seed) -> std::string {
     Scene scene(seed);
-    return (only < 0 ? seed % 2 : only) == 0 ? scene.CheckTrims() : scene.CheckSplits();
+    return PickKind(seed, 2) == 0 ? scene.CheckTrims() : scene.CheckSplits();
   });
 }

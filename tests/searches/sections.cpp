@@ -22,19 +22,15 @@
 #include "VyrKroTessBody.h"
 #include "VyrMathConstants.h"
 #include "VyrRef.h"
-#include "VyrTopData.h"
 #include "VyrVertex.h"
 
 namespace {
 constexpr double kResolution = 1e-3;
 const double kSlip = GetSetting("SLIP", 0);
 
-class Scene {
+class Scene : SearchScene {
 public:
-  explicit Scene(int seed) : dice_(static_cast<unsigned>(seed)) {}
-  ~Scene() { VyrCloseKroContainer(factory_); }
-  Scene(const Scene&) = delete;
-  Scene& operator=(const Scene&) = delete;
+  explicit Scene(int seed) : SearchScene(seed) {}
 
   std::string CheckSection() {
     const KnownSolid first = MakeSolid(), second = MakeSolid().PutOn(first, dice_);
@@ -117,10 +113,6 @@ private:
     }
     return "";
   }
-
-  Dice dice_;
-  VyrGeoFactory* const factory_ = VyrCreateKroContainer();
-  VyrTopData data_;
 };
 }  // namespace
 

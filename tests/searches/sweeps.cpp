@@ -185,11 +185,10 @@ void Sweep(Workshop& shop, Dice& dice, bool isTurned) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  const int only = static_cast<int>(GetSetting("KIND", -1));
-  return SearchSeeds(argc, argv, [&](int seed) -> std::string {
+  return SearchSeeds(argc, argv, [](int seed) -> std::string {
     Workshop shop(seed);
     try {
-      Sweep(shop, shop.GetDice(), (only < 0 ? seed % 2 : only) == 1);
+      Sweep(shop, shop.GetDice(), PickKind(seed, 2) == 1);
     } catch (const Workshop::Fault& fault) {
       return fault;
     }

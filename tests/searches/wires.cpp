@@ -34,7 +34,6 @@
 #include "VyrPlane.h"
 #include "VyrPositionPtVolOperator.h"
 #include "VyrSphere.h"
-#include "VyrTopData.h"
 #include "VyrVertex.h"
 #include "VyrVolume.h"
 #include "VyrWireExtrapolationOpImpl.h"
@@ -163,12 +162,9 @@ struct Strip {
   VyrBody* shell = nullptr;
 };
 
-class Scene {
+class Scene : SearchScene {
 public:
-  explicit Scene(int seed) : dice_(static_cast<unsigned>(seed)) {}
-  ~Scene() { VyrCloseKroContainer(factory_); }
-  Scene(const Scene&) = delete;
-  Scene& operator=(const Scene&) = delete;
+  explicit Scene(int seed) : SearchScene(seed) {}
 
   std::string CheckCut() {
     const KnownSolid solid = MakeSolid(5);
@@ -601,18 +597,13 @@ private:
     if (!hasFoot || inside + (onBorder > 1) == 1) return "";
     return "inside " + std::to_string(inside) + " faces, on " + std::to_string(onBorder) + " borders";
   }
-
-  Dice dice_;
-  VyrGeoFactory* const factory_ = VyrCreateKroContainer();
-  VyrTopData data_;
 };
 }  // namespace
 
 int main(int argc, char** argv) {
-  const int only = static_cast<int>(GetSetting("KIND", -1));
-  return SearchSeeds(argc, argv, [&](int seed) -> std::string {
+  return SearchSeeds(argc, argv, [](int seed) -> std::string {
     Scene scene(seed);
-    switch (only < 0 ? seed % 13 : only) {
+    switch (PickKind(seed, 13)) {
       case 0:
         return scene.CheckCut();
       case 1:
