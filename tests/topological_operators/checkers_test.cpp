@@ -414,7 +414,8 @@ TEST_F(Checkers, AFlatTipMayHaveVerticesWhereItHasNoWidth) {
   using Corners = std::vector<std::pair<double, double>>;
   for (const Corners& corners : {Corners{{0, 0}, {0.2, 0}, {100, 0}, {100, 0.4}},
                                  {{0, 0}, {0.1, 0}, {0.2, 0}, {100, 0}, {100, 0.4}},
-                                 {{0, 0}, {0.2, 0}, {100, -10}, {100, 0.4}}}) {
+                                 {{0, 0}, {0.2, 0}, {100, -10}, {100, 0.4}},
+                                 {{0, 0}, {0.5, -0.0006}, {3.5, -0.002}, {3.5, 0}}}) {  // a strip as a whole
     EXPECT_EQ(FindFaults(MakePolygonSheet(corners)), "");
   }
   // The sides change places in it.

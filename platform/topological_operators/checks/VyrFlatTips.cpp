@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <vector>
 
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -44,22 +45,42 @@ VyrEdge* FindNext(const VyrFace& face, const VyrVertex* at, const VyrEdge* last)
   return next == around.end() ? nullptr : static_cast<VyrEdge*>(*next);
 }
 
+struct Step {
+  VyrEdge* edge;
+  VyrVertex* from;
+};
+
+// On from a corner of a border edge: all that runs along that edge, and what comes then. This is the edge itself where
+// the face has hardly any width.
+std::vector<Step> WalkAlong(const VyrFace& face, VyrEdge& border, VyrVertex* corner, double tolerance) {
+  std::vector<Step> steps;
+  const auto isKnown = [&](const VyrEdge* edge) { return std::ranges::find(steps, edge, &Step::edge) != steps.end(); };
+  VyrVertex* at = corner;
+  for (VyrEdge* next = FindNext(face, at, &border); next && !isKnown(next); next = FindNext(face, at, next)) {
+    steps.push_back({next, at});
+    if (next == &border || !VyrRunsAlong(*next, border, tolerance)) break;
+    at = next->GetStartVertex() == at ? next->GetEndVertex() : next->GetStartVertex();
+  }
+  return steps;
+}
+
 }  // namespace
 
 VyrFlatTips::VyrFlatTips(const VyrFace& face, VyrEdge& border, double tolerance) {
   for (VyrVertex* const corner : {border.GetStartVertex(), border.GetEndVertex()}) {
-    VyrListPtrVyrCell along, vertices;
-    VyrVertex* at = corner;
-    VyrEdge* next = FindNext(face, at, &border);
-    while (next && next != &border && !along.Locate(next) && VyrRunsAlong(*next, border, tolerance)) {
-      at = next->GetStartVertex() == at ? next->GetEndVertex() : next->GetStartVertex();
-      along.Append(next);
-      vertices.Append(at);
-      next = FindNext(face, at, next);
+    const std::vector<Step> steps = WalkAlong(face, border, corner, tolerance);
+    if (steps.empty()) continue;
+    const auto leaves = [&](const Step& step) {
+      return LeavesInwards(face, *step.edge, *step.from, border, tolerance / 2);
+    };
+    // A strip that is only just wide enough to be a face may have tips as well.
+    const auto first = steps.back().edge == &border ? steps.begin() : steps.end() - 1;
+    const auto end = std::find_if(first, steps.end(), leaves);
+    if (end == steps.end()) continue;
+    for (auto step = steps.begin(); step != end; ++step) {
+      edges_.Append(step->edge);
+      ends_.Append(std::next(step)->from);
     }
-    if (!next || next == &border || !LeavesInwards(face, *next, *at, border, tolerance / 2)) continue;
-    edges_.Append(along);
-    ends_.Append(vertices);
   }
 }
 
