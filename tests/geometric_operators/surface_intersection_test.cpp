@@ -49,13 +49,13 @@ protected:
     return Keep(factory_->CreateTorus(VyrMathAxis::FromNormal(centre, axis), major, minor, 0, Vyr2PI, 0, Vyr2PI));
   }
 
-  // Number of curves, after a look at each of them: its points lie on both surfaces.
+  // Number of curves, after a look at each of them: its points lie on both surfaces, or as far apart as these may be.
   struct Result {
     int curves = 0, lines = 0, circles = 0, points = 0;
     bool same = false;
     double length = 0;
   };
-  Result Intersect(VyrSurface* a, VyrSurface* b) {
+  Result Intersect(VyrSurface* a, VyrSurface* b, double apart = 1e-4) {
     VyrIntersectionSurSurGen operation(factory_, nullptr, a, b);
     operation.Run();
     Result result;
@@ -71,13 +71,13 @@ protected:
       VyrEdgeCurve* const curve = Keep(operation.GetEdgeCurve());
       EXPECT_NE(curve, nullptr);
       if (!curve) continue;
-      Check(curve, a, b, result.length);
+      Check(curve, a, b, result.length, apart);
       const std::unique_ptr<VyrMathCurve> shape(curve->GetMathCurve());
       if (shape) ++(shape->IsATypeOf(0x3500003) ? result.lines : result.circles);
     }
     return result;
   }
-  void Check(VyrEdgeCurve* curve, VyrSurface* a, VyrSurface* b, double& length) {
+  void Check(VyrEdgeCurve* curve, VyrSurface* a, VyrSurface* b, double& length, double apart = 1e-4) {
     EXPECT_EQ(curve->GetNbCurves(), 2);
     VyrPCurve *on1 = curve->GetPCurve(a), *on2 = curve->GetPCurve(b);
     ASSERT_TRUE(on1 && on2);
@@ -93,7 +93,7 @@ protected:
       if (i > 0) length += p.DistanceTo(last);
       last = p;
     }
-    EXPECT_LT(worst, factory_->GetResolution() / 10);
+    EXPECT_LT(worst, apart);
   }
 };
 
@@ -559,6 +559,16 @@ TEST_F(SurfaceIntersection, ABallBesideItsPlaceInARingOfItsSizeCrossesItInOneLoo
     EXPECT_EQ(result.curves, 1);
     EXPECT_EQ(result.points, 0);
     EXPECT_NEAR(result.length, Vyr2PI * radius, 0.01 * radius);  // half round and back
+  }
+}
+
+// The gap between them is no fault of the curve: it stays as simple as the arc of the tube beside which it runs.
+TEST_F(SurfaceIntersection, ABallATouchSmallerThanItsRingTouchesItAlongHalfTheTube) {
+  VyrSurface* const ring = Torus(VyrMathO, kZ, 9, 1.5);
+  for (const VyrMathPoint& centre : {VyrMathPoint(8.999, 0, 0), VyrMathPoint(0, 8.999, 0)}) {
+    const Result result = Intersect(Sphere(centre, 1.499), ring, 1.01 * factory_->GetResolution());
+    EXPECT_EQ(result.curves, 1);
+    EXPECT_NEAR(result.length, VyrPI * 1.499, 0.01);
   }
 }
 

@@ -48,7 +48,9 @@ void NodeAdder::AddUpTo(const VyrTraceNode& a, const VyrTraceNode& b, int depth,
     const double length = VyrGetSpanLength(a, b);
     for (std::size_t i = 0; i < surfaces.size(); ++i) {
       const int from = first + 2 * static_cast<int>(i);
-      off = std::max(off, GetDistance(surfaces[i], guess.x + from, middle.point));
+      // Each surface by itself: where they only touch there may be a gap between them, which no shorter span closes.
+      const VyrMathPoint own = surfaces[i]->EvalPoint({middle.x[from], middle.x[from + 1], surfaces[i]});
+      off = std::max(off, GetDistance(surfaces[i], guess.x + from, own));
       // The cubic may cross the curve in the middle: its slope there tells how far it swings out on either side.
       constexpr double kSwing = 1.0 / 7;
       double swung[2];
