@@ -74,6 +74,33 @@ bool IsToGo(const VyrEdge& edge, const VyrListPtrVyrCell& faces) {
          });
 }
 
+VyrListPtrVyrCell GetFacesAround(const VyrVertex& corner, const VyrVertex& without, const VyrBody& body) {
+  VyrListPtrVyrCell edges, around, faces;
+  corner.GetBoundedCells(&body, edges);
+  for (const VyrCell* const edge : edges) edge->GetBoundedCells(&body, around);
+  for (VyrCell* const face : around) {
+    if (!without.IsBounding(face)) faces.AppendIfAbsent(face);
+  }
+  return faces;
+}
+
+// Three sides are the fewest that a pointed tip can have: with one place for both ends of an edge across it two of them
+// would have the same corners, and lie on each other.
+bool HoldsFacesApart(const VyrEdge& edge, const VyrBody& body) {
+  const VyrVertex *const start = edge.GetStartVertex(), *const end = edge.GetEndVertex();
+  const VyrListPtrVyrCell others = GetFacesAround(*end, *start, body);
+  return std::ranges::any_of(GetFacesAround(*start, *end, body), [&](const VyrCell* face) {
+    VyrListPtrVyrCell corners;
+    face->GetAllCells(corners, 0);
+    return std::ranges::any_of(others, [&](const VyrCell* other) {
+      VyrListPtrVyrCell beyond;
+      other->GetAllCells(beyond, 0);
+      return beyond.Size() == corners.Size() &&
+             std::ranges::all_of(corners, [&](VyrCell* corner) { return corner == start || beyond.Locate(corner); });
+    });
+  });
+}
+
 // A triangle of which one side has gone is a line.
 void Close(VyrFace* face, VyrBody* body, VyrTopologicalOperator& op) {
   VyrListPtrVyrCell sides;
@@ -198,7 +225,7 @@ void VyrDropCutSlivers(VyrBody* body, const VyrBody& cutting, VyrTopData& data) 
     if (edge->IsDeleted() || edge->GetLength() >= reach || !edge->IsIn(body)) continue;
     VyrListPtrVyrCell faces;
     edge->GetBoundedCells(body, faces);
-    if (!IsToGo(*edge, faces)) continue;
+    if (!IsToGo(*edge, faces) || HoldsFacesApart(*edge, *body)) continue;
     const bool isKnown = HasOrigins(edge->GetEndVertex(), data);
     (isKnown ? op : silentOp).MergeVertices(edge->GetStartVertex(), edge->GetEndVertex());
     op.DestroyEdge(edge);

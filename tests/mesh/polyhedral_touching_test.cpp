@@ -211,23 +211,38 @@ TEST_F(PolyhedralCut, ATipOnlyTouchesWhatItHardlyPasses) {
   }
 }
 
-// Just behind the point all faces but one are without width. What neighbours they leave to that one are its own sides.
-TEST_F(PolyhedralCut, ALeaningTipLeavesNoFoldedFace) {
-  constexpr double kLevel = 0.016;
-  VyrBody* const pyramid = factory_.CreatePolyBody(
-      {{0, 0, 0}, {2.71, -0.16, 10}, {2.47, 0.49, 10}, {1.72, 0.44, 10}, {1.55, -0.16, 10}, {2.33, -0.56, 10}},
-      {{0, 2, 1}, {0, 3, 2}, {0, 4, 3}, {0, 5, 4}, {0, 1, 5}, {1, 2, 3, 4, 5}});
-  std::vector<VyrMathPoint> corners;
-  for (const double z : {-5.0, kLevel}) {
-    for (const auto& [x, y] : {std::pair{-5, -5}, {5, -5}, {5, 5}, {-5, 5}}) corners.emplace_back(x, y, z);
-  }
-  VyrBody* const ground = factory_.CreatePolyBody(
-      corners, {{3, 2, 1, 0}, {4, 5, 6, 7}, {0, 1, 5, 4}, {1, 2, 6, 5}, {2, 3, 7, 6}, {3, 0, 4, 7}});
-  for (const int side : {1, -1}) {
-    const std::unique_ptr<VyrPolyCutOper> trim(
-        VyrCreatePolyTrimShellsTopOper(&factory_, &data_, pyramid, ground, side, -1));
-    trim->Run();
-    EXPECT_EQ(FindFaults(trim->GetResult()), "") << side;
+// Just behind the point all faces but one are without width, and what neighbours they leave to that one are its own
+// sides; or some are hardly wider than the resolution, and three of them stay.
+TEST_F(PolyhedralCut, APointedTipLeavesNoFoldedFace) {
+  struct Case {
+    double level;
+    std::vector<VyrMathPoint> corners;
+  };
+  const Case cases[] = {
+      {0.016, {{2.71, -0.16, 10}, {2.47, 0.49, 10}, {1.72, 0.44, 10}, {1.55, -0.16, 10}, {2.33, -0.56, 10}}},
+      {0.021, {{0.57, 0.23, 10}, {-0.08, 0.59, 10}, {-0.57, 0.15, 10}, {-0.03, -0.6, 10}}}};
+  for (const auto& [level, outline] : cases) {
+    SCOPED_TRACE(level);
+    std::vector<VyrMathPoint> points{{0, 0, 0}}, corners;
+    std::vector<std::vector<int>> faces(1);
+    const int count = static_cast<int>(outline.size());
+    for (int i = 0; i < count; ++i) {
+      points.push_back(outline[i]);
+      faces[0].push_back(i + 1);
+      faces.push_back({0, (i + 1) % count + 1, i + 1});
+    }
+    VyrBody* const pyramid = factory_.CreatePolyBody(points, faces);
+    for (const double z : {-5.0, level}) {
+      for (const auto& [x, y] : {std::pair{-5, -5}, {5, -5}, {5, 5}, {-5, 5}}) corners.emplace_back(x, y, z);
+    }
+    VyrBody* const ground = factory_.CreatePolyBody(
+        corners, {{3, 2, 1, 0}, {4, 5, 6, 7}, {0, 1, 5, 4}, {1, 2, 6, 5}, {2, 3, 7, 6}, {3, 0, 4, 7}});
+    for (const int side : {1, -1}) {
+      const std::unique_ptr<VyrPolyCutOper> trim(
+          VyrCreatePolyTrimShellsTopOper(&factory_, &data_, pyramid, ground, side, -1));
+      trim->Run();
+      EXPECT_EQ(FindFaults(trim->GetResult()), "") << side;
+    }
   }
 }
 

@@ -1,7 +1,7 @@
 // Products in part of triangles, as they come from scanners and other systems: pins in bores that have sides of their
 // own, plates stacked on a pin, and scans whose points are off by up to the resolution, with exact parts set in and on
 // them. PRODUCT picks one: pin, stack or scan; or crossed, scans with a bore that another one crosses, bored again and
-// filled.
+// filled; or tip, slender pyramids cut right behind their point.
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
@@ -131,6 +131,21 @@ void CompleteScan(Workshop& shop, Dice& dice) {
     if (way == 5) shop.Part(whole, shop.Sheet({-50, -50, high / 2}, {150, 0, 0}, {0, 150, 0}));
   }
 }
+
+void CutTip(Workshop& shop, Dice& dice) {
+  const int count = 3 + dice.Below(4);
+  const double lean = dice.Between(0, 3), height = 10, radius = 0.6;
+  std::vector<VyrMathPoint> points{{0, 0, 0}};
+  std::vector<std::vector<int>> faces(1);
+  for (int i = 0; i < count; ++i) {
+    const double angle = Vyr2PI * i / count + dice.Between(-0.4, 0.4);
+    points.emplace_back(lean + radius * std::cos(angle), radius * std::sin(angle), height);
+    faces[0].insert(faces[0].begin(), i + 1);
+    faces.push_back({0, i + 1, (i + 1) % count + 1});
+  }
+  VyrBody* const pyramid = shop.GetFactory()->CreatePolyBody(points, faces);
+  shop.Cut(pyramid, shop.Block({-5, -5, -5}, 10, 10, 5 + dice.Between(0.002, 0.05)));
+}
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -138,8 +153,9 @@ int main(int argc, char** argv) {
   const std::string product = asked ? asked : "";
   return SearchSeeds(argc, argv, [&](int seed) -> std::string {
     Workshop shop(seed);
-    static const std::vector<std::string> kNames{"pin", "stack", "scan", "crossed"};
-    constexpr void (*kProducts[])(Workshop&, Dice&) = {PutPinInBore, StackPlates, CompleteScan, FillCrossedScan};
+    static const std::vector<std::string> kNames{"pin", "stack", "scan", "crossed", "tip"};
+    constexpr void (*kProducts[])(Workshop&, Dice&) = {PutPinInBore, StackPlates, CompleteScan, FillCrossedScan,
+                                                       CutTip};
     const auto picked = std::ranges::find(kNames, product) - kNames.begin();
     try {
       kProducts[picked < std::ssize(kNames) ? picked : seed % 3](shop, shop.GetDice());
