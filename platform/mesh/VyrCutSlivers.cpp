@@ -152,6 +152,16 @@ void DropIfFlat(VyrFace* face, VyrBody* body, VyrTopData& data) {
   VyrSubstitution(body, data.GetJournal()).ReplaceEdge(side, chain);
 }
 
+// The ends of the curve may lie some way from the vertices.
+bool HaveBothPartsALength(const VyrEdge& edge, const VyrCrvParam& stop) {
+  VyrCrvParam start, end;
+  edge.GetEndParams(start, end);
+  const VyrEdgeCurve& curve = *edge.GetCurve();
+  const VyrMathPoint place = curve.EvalPoint(stop);
+  return std::min(place.DistanceTo(curve.EvalPoint(start)), place.DistanceTo(curve.EvalPoint(end))) >=
+         edge.GetTolerance().GetResolution();
+}
+
 // Where the next side of a face runs along a cut edge, the face ends in a tip without width. The edge goes by the
 // corner at the end of that from then on, and the tip is gone.
 bool CutTip(VyrEdge* edge, VyrFace* face, VyrVertex* tip, VyrBody* body, VyrTopData& data) {
@@ -174,6 +184,8 @@ bool CutTip(VyrEdge* edge, VyrFace* face, VyrVertex* tip, VyrBody* body, VyrTopD
   double ratio = 0;
   if (DistanceMinToSegment(place, there.EvalPoint(0), there.EvalPoint(1), foot, ratio) >= resolution) return false;
   if (ratio <= 0 || ratio >= 1) return false;  // the next side goes on beyond the tip
+  const VyrCrvParam at = VyrFindFootOn(*edge, place);
+  if (!HaveBothPartsALength(*edge, at)) return false;
   face->GetAllCells(sides, 1);
   edge->GetBoundedCells(body, beyond);
   beyond.Remove(face);
@@ -183,8 +195,7 @@ bool CutTip(VyrEdge* edge, VyrFace* face, VyrVertex* tip, VyrBody* body, VyrTopD
 
   VyrEdgeCurve* const curve = edge->GetCurve();
   VyrSubstitution substitution(body, data.GetJournal());
-  VyrPointOnEdgeCurve* const stop =
-      body->GetFactory()->CreatePointOnEdgeCurve(curve, curve, VyrFindFootOn(*edge, place));
+  VyrPointOnEdgeCurve* const stop = body->GetFactory()->CreatePointOnEdgeCurve(curve, curve, at);
   const VyrEdgeChain parts = substitution.SplitEdge(edge, {{corner, stop}});
   VyrEdgeChain along;
   along.edges.Append(next);

@@ -216,12 +216,14 @@ TEST_F(PolyhedralCut, ATipOnlyTouchesWhatItHardlyPasses) {
 TEST_F(PolyhedralCut, APointedTipLeavesNoFoldedFace) {
   struct Case {
     double level;
+    bool isOnDiagonal;  // of the ground, which is two triangles then
     std::vector<VyrMathPoint> corners;
   };
   const Case cases[] = {
-      {0.016, {{2.71, -0.16, 10}, {2.47, 0.49, 10}, {1.72, 0.44, 10}, {1.55, -0.16, 10}, {2.33, -0.56, 10}}},
-      {0.021, {{0.57, 0.23, 10}, {-0.08, 0.59, 10}, {-0.57, 0.15, 10}, {-0.03, -0.6, 10}}}};
-  for (const auto& [level, outline] : cases) {
+      {0.016, false, {{2.71, -0.16, 10}, {2.47, 0.49, 10}, {1.72, 0.44, 10}, {1.55, -0.16, 10}, {2.33, -0.56, 10}}},
+      {0.02095, false, {{0.567, 0.227, 10}, {-0.082, 0.593, 10}, {-0.569, 0.154, 10}, {-0.03, -0.599, 10}}},
+      {0.014, true, {{1.84, 0.18, 10}, {1.28, 0.6, 10}, {0.69, 0.165, 10}, {0.72, -0.25, 10}, {1.36, -0.59, 10}}}};
+  for (const auto& [level, isOnDiagonal, outline] : cases) {
     SCOPED_TRACE(level);
     std::vector<VyrMathPoint> points{{0, 0, 0}}, corners;
     std::vector<std::vector<int>> faces(1);
@@ -235,13 +237,15 @@ TEST_F(PolyhedralCut, APointedTipLeavesNoFoldedFace) {
     for (const double z : {-5.0, level}) {
       for (const auto& [x, y] : {std::pair{-5, -5}, {5, -5}, {5, 5}, {-5, 5}}) corners.emplace_back(x, y, z);
     }
-    VyrBody* const ground = factory_.CreatePolyBody(
-        corners, {{3, 2, 1, 0}, {4, 5, 6, 7}, {0, 1, 5, 4}, {1, 2, 6, 5}, {2, 3, 7, 6}, {3, 0, 4, 7}});
-    for (const int side : {1, -1}) {
+    std::vector<std::vector<int>> sides{{3, 2, 1, 0}, {0, 1, 5, 4}, {1, 2, 6, 5},
+                                        {2, 3, 7, 6}, {3, 0, 4, 7}, {4, 5, 6, 7}};
+    if (isOnDiagonal) sides.back() = {4, 5, 6}, sides.push_back({4, 6, 7});
+    VyrBody* const ground = factory_.CreatePolyBody(corners, sides);
+    for (const auto& [side, other] : {std::pair{1, -1}, {-1, -1}, {1, 1}}) {
       const std::unique_ptr<VyrPolyCutOper> trim(
-          VyrCreatePolyTrimShellsTopOper(&factory_, &data_, pyramid, ground, side, -1));
+          VyrCreatePolyTrimShellsTopOper(&factory_, &data_, pyramid, ground, side, other));
       trim->Run();
-      EXPECT_EQ(FindFaults(trim->GetResult()), "") << side;
+      EXPECT_EQ(FindFaults(trim->GetResult()), "") << side << " " << other;
     }
   }
 }
