@@ -1,5 +1,6 @@
 // Unions of two polyhedral spheres of some 1,000, 10,000 and 100,000 triangles each, and of two flush round plates of
-// 120 to 1,920.
+// 120 to 1,920. And of a plate with combs of 400 to 6,400 teeth that lie over its edge: the time grows with their
+// number.
 #include <benchmark/benchmark.h>
 
 #include <cmath>
@@ -70,6 +71,38 @@ void FlushPlates(benchmark::State& state) {
   VyrCloseKroContainer(factory);
 }
 
+void CombOverEdge(benchmark::State& state) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  const int teeth = static_cast<int>(state.range(0));
+  std::vector<std::pair<double, double>> outline{{0, 0}, {2.0 * teeth, 0}};
+  for (int i = teeth - 1; i >= 0; --i) {
+    for (const auto& [x, y] : {std::pair(1.5, 5), {1.5, 12}, {0.5, 12}, {0.5, 5}}) outline.emplace_back(2 * i + x, y);
+  }
+  const auto make = [&](const std::vector<std::pair<double, double>>& corners, double low) {
+    const int count = static_cast<int>(corners.size());
+    std::vector<VyrMathPoint> points;
+    for (const double z : {low, low + 3}) {
+      for (const auto& [x, y] : corners) points.emplace_back(x, y, z);
+    }
+    std::vector<std::vector<int>> faces(2);
+    for (int i = 0; i < count; ++i) {
+      faces[0].push_back(count - 1 - i);
+      faces[1].push_back(count + i);
+      faces.push_back({i, (i + 1) % count, count + (i + 1) % count, count + i});
+    }
+    return factory->CreatePolyBody(points, faces);
+  };
+  VyrBody* const plate = make({{0, 10}, {2.0 * teeth, 10}, {2.0 * teeth, 20}, {0, 20}}, 0);
+  VyrBody* const comb = make(outline, 0);
+  for (auto _ : state) {
+    const std::unique_ptr<VyrTopCompatible> op(VyrCreateCompatibleFull(factory, nullptr, plate, comb));
+    op->Run();
+    factory->Remove(op->GetResult());
+  }
+  VyrCloseKroContainer(factory);
+}
+
+BENCHMARK(CombOverEdge)->Arg(400)->Arg(1600)->Arg(6400)->Unit(benchmark::kMillisecond);
 BENCHMARK(PolyhedralSpheres)->Arg(1)->Arg(10)->Arg(100)->Unit(benchmark::kMillisecond);
 BENCHMARK(FlushPlates)->Arg(40)->Arg(160)->Arg(640)->Unit(benchmark::kMillisecond);
 

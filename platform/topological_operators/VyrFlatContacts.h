@@ -73,8 +73,9 @@ private:
   void CrossFaces(int operand, const Pairs& edgesAndFaces);
   int AddNode(const VyrMathPoint& point, int operand, const Cell& own, double ownAt, const Cell& other, double otherAt);
   void NoteOnCell(int node, int operand);
-  // Whether an edge has a node already that the other operand's cell has, too: then it meets it there only.
-  bool IsMet(int operand, int edge, const Cell& other) const;
+  // Edges, each with an edge (1) or a face (2) of the other operand that has a node in common with it: they meet there
+  // only. In rising order.
+  Pairs FindMet(int operand, int dimension) const;
 
   // Places that are apart by less than the resolution on one edge, or within two faces. False when there are none.
   bool UniteNearNodes();

@@ -65,10 +65,20 @@ VyrUseList::Few VyrUseList::Find(const VyrTopology* other) const {
 
 void VyrUseList::Insert(VyrUse* use, int position) {
   if (position < 1 || position > Size()) return Append(use);
+  const unsigned slot = position - 1;
+  CloseHoles(slot);
+  // What takes the place of a use that has just gone moves no other one.
+  if (LongList* const known = GetLong(); HasHoles() && known && known->dense == slot && slot < known->rest) {
+    if (IsLong()) NoteInIndex(use);
+    SetSlot(use, slot);
+    GetSlots()[known->dense++] = use;
+    ++count_;
+    return;
+  }
   CloseHoles(count_);
   Append(use);
-  std::rotate(GetSlots() + position - 1, GetSlots() + size_ - 1, GetSlots() + size_);
-  Renumber(position - 1);
+  std::rotate(GetSlots() + slot, GetSlots() + size_ - 1, GetSlots() + size_);
+  Renumber(slot);
 }
 
 void VyrUseList::Remove(VyrUse* use) {

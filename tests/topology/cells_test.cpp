@@ -1,6 +1,7 @@
 // What bounds what, on cells without geometry.
 #include <gtest/gtest.h>
 
+#include <random>
 #include <set>
 
 #include "BareCells.h"
@@ -110,6 +111,38 @@ TEST_F(Cells, AWireInTheFormOfASixIsChainedFromAnyOrder) {
                   static_cast<VyrEdge*>(wire->GetCell(i + 1))->GetStartVertex());
       }
     } while (std::next_permutation(ways.begin(), ways.end()));
+  }
+}
+
+TEST_F(Cells, ALongWireKeepsItsOrderWhileEdgesComeAndGo) {
+  VyrBody* const body = Keep(factory_->CreateBody());
+  BareCells cells(body);
+  constexpr int kEdits = 400;
+  VyrWire *const wire = body->CreateWire(), *const all = body->CreateWire();
+  for (VyrWire* const one : {wire, all}) body->AddDomain(one);
+  for (int i = 0; i < kEdits; ++i) all->AddCell(cells.Edge(i, i + 1));
+  std::vector<VyrCell*> order;
+  std::mt19937 dice(7);
+  for (int i = 0; i < kEdits; ++i) {
+    if (order.size() > 30 && dice() % 2) {
+      const auto gone = dice() % order.size();
+      wire->RemoveCell(static_cast<int>(gone) + 1);
+      order.erase(order.begin() + gone);
+    }
+    // Often where the last one went.
+    const auto place = dice() % 3 ? order.size() / 2 : dice() % (order.size() + 1);
+    if (dice() % 2 && place < order.size()) {
+      wire->RemoveCell(static_cast<int>(place) + 1);
+      order.erase(order.begin() + place);
+    }
+    VyrCell* const edge = cells.Edge(i, i + 1);
+    wire->AddCell(edge, 1, static_cast<int>(place) + 1);
+    order.insert(order.begin() + place, edge);
+    if (i % 3) continue;  // what reads the order also tidies it
+    for (std::size_t k = 0; k < order.size(); ++k) {
+      ASSERT_EQ(wire->GetCell(static_cast<int>(k) + 1), order[k]) << i;
+      ASSERT_EQ(wire->GetPosition(order[k]), static_cast<int>(k) + 1) << i;
+    }
   }
 }
 

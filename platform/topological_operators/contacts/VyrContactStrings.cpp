@@ -162,8 +162,9 @@ std::vector<VyrListPtrVyrEdge> VyrContactStrings::GetRims() const {
   for (const auto& [faces, pieces] : pieces_.GetRims()) {
     VyrListPtrVyrEdge& rim = rims.emplace_back();
     for (const int piece : pieces) {
-      if (pieces_[piece].edge) rim.AppendIfAbsent(pieces_[piece].edge);
+      if (pieces_[piece].edge) rim.Append(pieces_[piece].edge);
     }
+    rim.RemoveDuplicates();
   }
   return rims;
 }

@@ -119,11 +119,16 @@ void VyrFlatContacts::NoteOnCell(int node, int k) {
   if (cell.dimension == 1) models_[k].edges[cell.number].nodes.push_back(node);
 }
 
-bool VyrFlatContacts::IsMet(int k, int edge, const Cell& other) const {
-  const VyrFlatModel::Edge& line = models_[k].edges[edge];
-  const auto isThere = [&](int node) { return node >= 0 && IsNodeOn(1 - k, node, other); };
-  return std::ranges::any_of(line.corners, [&](int corner) { return isThere(models_[k].corners[corner].node); }) ||
-         std::ranges::any_of(line.nodes, isThere);
+VyrFlatContacts::Pairs VyrFlatContacts::FindMet(int k, int dimension) const {
+  Pairs met;
+  for (int node = 0; node < GetNbNodes(); ++node) {
+    const Numbers others = dimension == 1 ? GetEdgesAt(1 - k, node) : GetFacesAt(1 - k, node);
+    for (const int edge : GetEdgesAt(k, node)) {
+      for (const int other : others) met.emplace_back(edge, other);
+    }
+  }
+  std::ranges::sort(met);
+  return met;
 }
 
 // The nearest ones first: each corner has one partner at most.
@@ -167,12 +172,13 @@ void VyrFlatContacts::MeetCornersAndEdges(const Pairs& edges) {
 }
 
 void VyrFlatContacts::CrossEdges(const Pairs& edges) {
+  const Pairs met = FindMet(0, 1);
   for (const auto& [i, j] : edges) {
     double at[2];
     if (!FindNearestPlaces(models_[0].edges[i].ends, models_[1].edges[j].ends, at)) continue;
     if (!IsBetween(at[0]) || !IsBetween(at[1])) continue;
     const VyrMathPoint place = models_[0].EvalEdge(i, at[0]), other = models_[1].EvalEdge(j, at[1]);
-    if (place.DistanceTo(other) >= resolution_ || IsMet(0, i, {1, j})) continue;
+    if (place.DistanceTo(other) >= resolution_ || std::ranges::binary_search(met, std::pair(i, j))) continue;
     AddNode(place + (other - place) * 0.5, 0, {1, i}, at[0], {1, j}, at[1]);
   }
 }
@@ -218,13 +224,14 @@ void VyrFlatContacts::MeetCornersAndFaces(int k, const Pairs& edgesAndFaces, con
 }
 
 void VyrFlatContacts::CrossFaces(int k, const Pairs& edgesAndFaces) {
+  const Pairs met = FindMet(k, 2);
   for (const auto& [edge, face] : edgesAndFaces) {
     const VyrMathPlane& plane = *models_[1 - k].faces[face].plane;
     double heights[2];
     for (const int end : {0, 1}) {
       heights[end] = (models_[k].edges[edge].ends[end] - plane.GetOrigin()) * plane.GetNormal();
     }
-    if ((heights[0] > 0) == (heights[1] > 0) || IsMet(k, edge, {2, face})) continue;
+    if ((heights[0] > 0) == (heights[1] > 0) || std::ranges::binary_search(met, std::pair(edge, face))) continue;
     const double at = heights[0] / (heights[0] - heights[1]);
     const VyrMathPoint point = models_[k].EvalEdge(edge, at);
     if (models_[1 - k].Contains(face, point)) AddNode(point, k, {1, edge}, at, {2, face}, 0);
@@ -392,10 +399,11 @@ bool VyrFlatContacts::Unite(int node, int other, double within) {
 }
 
 void VyrFlatContacts::SetCells(int node, int k, const Node& place) {
-  nodes_[node].further[k] = place.further[k];
   for (const Cell& cell : place.further[k]) {
-    if (cell.dimension == 1) AppendOnce(models_[k].edges[cell.number].nodes, Numbers{node});
+    const bool isKnown = cell == nodes_[node].cells[k] || std::ranges::count(nodes_[node].further[k], cell) > 0;
+    if (cell.dimension == 1 && !isKnown) models_[k].edges[cell.number].nodes.push_back(node);
   }
+  nodes_[node].further[k] = place.further[k];
   if (nodes_[node].cells[k] != place.cells[k]) MoveOnto(node, k, place.cells[k]);
 }
 

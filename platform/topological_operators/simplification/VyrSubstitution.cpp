@@ -120,14 +120,14 @@ void VyrSubstitution::ReplaceInDomain(VyrDomain* domain, VyrCell* old, const Vyr
     const int position = domain->GetUses().GetPosition(use), count = by.Size();
     const short sense = use->sense;
     VyrPCurve* const pcurve = face ? static_cast<VyrEdge*>(old)->GetPCurve(face, sense) : nullptr;
+    domain->RemoveCell(position);  // first, so that the next cell fills its slot
     for (int i = 1; i <= count; ++i) {
       const int next = sense == -1 && old->GetDimension() == 1 ? count + 1 - i : i;
       const short side = std::abs(sense) == 1 ? sense * senses[next] : sense;
       VyrPCurve* const link =
           pcurve ? BringPCurve(static_cast<VyrEdge*>(by[next]), static_cast<VyrEdge*>(old), pcurve) : nullptr;
-      domain->AddCell(by[next], side, position + i, link);
+      domain->AddCell(by[next], side, position + i - 1, link);
     }
-    domain->RemoveCell(position);
   }
 }
 
