@@ -67,6 +67,8 @@ private:
   std::optional<Stop> FindPassage(const Branch& branch, int node, int operand) const;
   // Whether the first one is on an edge of the other one, or at its end.
   bool AreAlongOneEdge(int node, int other) const;
+  // A node on an edge that is one with a place farther along.
+  void UniteOnTouch(const Branch& branch, int place, int node);
   // On the same edges and faces.
   int AddPlaceBeside(int node, const VyrMathPoint& point);
   // Of a node, as seen from a branch: where a sheet ends on another one within a gap, that one is parted beside it.

@@ -206,6 +206,14 @@ TEST_F(RoundFits, CutABallAlongTheLineOnItsGroove) {
   PartBy(Wall({-60, 0, -60}, kX), whole, std::abs(MeasureVolume(whole)), 1);
 }
 
+// The rim of the groove is in the ball on a short way, over the ball's seam and the line on which both touch.
+TEST_F(RoundFits, PutABallOverTheRimOfItsGroove) {
+  VyrBody* const groove = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0, -0.005, 0.000985}, kY, -kX), 6, 1.5)));
+  VyrBody* const inner = Trim(Pin({0, 0.001, -1.505}, 5.25, 3), groove, 1, -1);
+  VyrBody* const whole = Trim(inner, Keep(Sphere({6, 0.003704, 0}, 1.5)(*factory_)), 1, 1);
+  EXPECT_NEAR(std::abs(MeasureVolume(whole)), std::abs(MeasureVolume(inner)) + kPi * 4.5, 0.1);
+}
+
 // It reaches through the rim of the groove by less than the resolution: they do not cross there.
 TEST_F(RoundFits, PutABallIntoAGrooveOfItsSize) {
   VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0.003, 0, 0.00071}, kY, -kX), 6, 1.5)));

@@ -312,12 +312,12 @@ void VyrSurfaceCrossings::FindStopsOnTouch(Branch& branch) {
     if (!passage) continue;
     const auto isThere = [&](const Stop& stop) { return AreOnePlace(branch, stop.at, passage->at); };
     if (const auto stop = std::ranges::find_if(branch.stops, isThere); stop != branch.stops.end()) {
-      if (stop->node >= 0 && AreAlongOneEdge(stop->node, node)) nodes_.UniteFar(stop->node, node);
+      if (stop->node >= 0 && AreAlongOneEdge(stop->node, node)) UniteOnTouch(branch, stop->node, node);
       continue;
     }
     const auto same = std::ranges::find_if(passages, isThere);
     passage->node = same == passages.end() ? AddPlaceBeside(node, branch.GetPoint(passage->at)) : same->node;
-    nodes_.UniteFar(passage->node, node);
+    UniteOnTouch(branch, passage->node, node);
     if (same == passages.end()) passages.push_back(*passage);
   }
   if (passages.empty()) return;
@@ -330,6 +330,27 @@ bool VyrSurfaceCrossings::AreAlongOneEdge(int node, int other) const {
     const VyrContactSide &own = nodes_[node].sides[k], &there = nodes_[other].sides[k];
     return there.edge && (own.vertex ? own.vertex->IsBounding(there.edge) : own.edge == there.edge);
   });
+}
+
+// Seams that cross the edge between both do so in that place, too.
+void VyrSurfaceCrossings::UniteOnTouch(const Branch& branch, int place, int node) {
+  for (const int k : {0, 1}) {
+    const VyrContactSide& own = nodes_[node].sides[k];
+    if (!own.edge || own.vertex) continue;
+    const VyrSurface* const other = k == 0 ? branch.surfaces.second : branch.surfaces.first;
+    const auto isSeam = [&](const VyrEdge* edge) {
+      return edge && std::ranges::all_of(operands_.GetFacesBeside(1 - k, edge),
+                                         [&](const VyrFace* face) { return face->GetSurface() == other; });
+    };
+    const auto [low, high] =
+        std::minmax({own.onEdge.GetParam(), VyrFindFootOn(*own.edge, nodes_[place].point).GetParam()});
+    for (const int between : nodes_.FindOn(k, own.edge)) {
+      const VyrContactSide &there = nodes_[between].sides[k], &across = nodes_[between].sides[1 - k];
+      const bool isBetween = !there.vertex && low < there.onEdge.GetParam() && there.onEdge.GetParam() < high;
+      if (isBetween && !across.vertex && isSeam(across.edge)) nodes_.UniteFar(place, between);
+    }
+  }
+  nodes_.UniteFar(place, node);
 }
 
 int VyrSurfaceCrossings::AddPlaceBeside(int node, const VyrMathPoint& point) {
