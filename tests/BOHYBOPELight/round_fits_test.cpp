@@ -185,6 +185,13 @@ TEST_F(RoundFits, CutThroughARingOnItsPin) {
   PartBy(Wall({-0.00105, -60, -60}, kY), Trim(whole, level, 1, -1), kPi * (25 * 3 + 36 * 3), 1);
 }
 
+// The wall runs along the seam of the bore, and just the resolution beside that of the dowel.
+TEST_F(RoundFits, CutADowelInItsBoreBesideBothSeams) {
+  VyrBody* const plate = Trim(Plate(-10, 10), Pin({-0.001, 0.004, -6}, 6, 11), 1, -1);
+  VyrBody* const whole = Trim(plate, Pin({0, 0, -6}, 5.995394, 12), 1, 1);
+  PartBy(Wall({-0.001, -60, -60}, kY), whole, std::abs(MeasureVolume(whole)), 0.5);
+}
+
 // Where the groove of a ring lies on the ball, one edge of the section cuts both.
 TEST_F(RoundFits, CutABearingThroughItsBall) {
   const auto groove = [&](const VyrMathPoint& centre) {

@@ -66,6 +66,7 @@ void VyrContactFinder::SettlePieces() {
   VyrPieceSifter sifter(contacts_);
   VyrPieceUniter uniter(contacts_);
   VyrJointFollower joints(contacts_);
+  contacts_.pieces.Settle();
   contacts_.pieces.SplitClosed();
   VyrThinWedges(contacts_).Close();
   sifter.SplitAtNodes();

@@ -111,12 +111,17 @@ void VyrContactPieces::Unite(Piece& known, Piece piece, const VyrMathPoint& midd
                           IsNearerEdge(*piece.supports[k], *known.supports[k], *piece.supports[1 - k], middle);
     const Piece& other = isBetter ? known : piece;
     known.others[k].insert(known.others[k].end(), piece.others[k].begin(), piece.others[k].end());
+    known.along[k].insert(known.along[k].end(), piece.along[k].begin(), piece.along[k].end());
     const bool areSheets = known.supports[k] != piece.supports[k] && known.supports[k]->GetDimension() == 2 &&
                            piece.supports[k]->GetDimension() == 2;
     VyrEdge* const between = areSheets ? FindEdgeBetween(known, piece, k) : nullptr;
     VyrEdge* const joint = between && VyrGetGapOf(between) > resolution_ ? between : nullptr;
     if (joint) known.others[k].push_back(known.GetWay(k));
-    if (other.supports[k]->GetDimension() == 2) known.others[k].push_back(other.GetWay(k));
+    if (other.supports[k]->GetDimension() == 2) {
+      known.others[k].push_back(other.GetWay(k));
+    } else if (piece.supports[k] != known.supports[k]) {
+      known.along[k].push_back(other.supports[k]);
+    }
     if (isBetter) known.supports[k] = piece.supports[k];
     if (joint) known.supports[k] = joint;
   }

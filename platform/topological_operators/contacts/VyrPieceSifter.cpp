@@ -30,6 +30,20 @@ bool AreCornersApart(const VyrContactSide& a, const VyrContactSide& b) {
   return std::ranges::none_of(
       around, [&](const VyrCell* cell) { return cell->GetDimension() == 1 && b.vertex->IsBounding(cell); });
 }
+
+// Of a place from a way. Where one face holds both they count as they are drawn there: either may lie as far beside it
+// as the resolution, and on different sides.
+double GetDistanceInFaces(const VyrContactNode& node, const VyrContactPiece& piece, const VyrCrvParam& at) {
+  double distance = piece.curve->EvalPoint(at).DistanceTo(node.point);
+  for (const int k : {0, 1}) {
+    const VyrContactSide& side = node.sides[k];
+    const VyrPCurve* const pcurve = piece.pcurves[k];
+    if (!pcurve || piece.supports[k]->GetDimension() != 2 || side.GetCell() != piece.supports[k]) continue;
+    const VyrMathPoint foot = pcurve->EvalPoint(piece.curve->ConvertParam(at, pcurve));
+    distance = std::min(distance, foot.DistanceTo(pcurve->GetSurface()->EvalPoint(side.onFace)));
+  }
+  return distance;
+}
 }  // namespace
 
 // A piece along an edge has all nodes of that edge, though its own curve may pass them at some distance. And its nodes
@@ -45,7 +59,7 @@ std::optional<double> VyrPieceSifter::FindOnPiece(int number, const Piece& piece
                         (endsAtEdge(0) && endsAtEdge(1));
   const double room = isOnEdge ? GetRoomBesideEdges(node, piece) : resolution_;
   const VyrMathPoint foot = piece.curve->EvalPoint({at, piece.curve});
-  const double distance = foot.DistanceTo(node.point);
+  const double distance = GetDistanceInFaces(node, piece, {at, piece.curve});
   if (at <= piece.from || at >= piece.to || distance > room) return std::nullopt;
   // Within a gap it may also be a place on another sheet.
   const auto isElsewhere = [&](int k) {

@@ -65,7 +65,6 @@ bool RunAlongEachOther(const VyrContactPiece& piece, double at, const VyrContact
 
 void VyrThinWedges::Close() {
   if (operands_.HasGaps() || HasTightJoint(0) || HasTightJoint(1)) return;
-  pieces_.UseMainNodes();
   DropCaps();
   CloseBesideEdges();
   const bool hasLed = LeadToCorners();
