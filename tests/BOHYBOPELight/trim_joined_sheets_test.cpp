@@ -2,6 +2,8 @@
 
 #include "JoinedSheetsTest.h"
 #include "PatchBody.h"
+#include "TrimFactories.h"
+#include "VyrHybTrim.h"
 #include "VyrMathPlane.h"
 #include "VyrPlane.h"
 
@@ -231,5 +233,23 @@ TEST_F(TrimsOfJoinedSheets, AlongASoundJointWithACorner) {
   VyrBody *const wall = Join(upright, 0.01), *const floor = Join(level, 0.01);
   for (const int side1 : {-1, 1}) {
     for (const int side2 : {-1, 1}) EXPECT_NEAR(MeasureArea(Trim(floor, wall, side1, side2)), 1800, 0.1);
+  }
+}
+
+// Where its round end begins, the other one leaves the common wall smoothly: the joint there ends what they share.
+TEST_F(TrimsOfJoinedSheets, OfARoundedBlockAndItsCopyAlongItsWalls) {
+  VyrBody *const box = Keep(MakeFreeShells(MakeBox(*factory_, VyrMathO, 10, 20, 10))),
+                 *const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, AxisAt({0, 0, 5}, kZ, kX), 5, 20)));
+  const std::unique_ptr<VyrHybTrim> trim(
+      VyrCreateTopTrimShell(factory_, NewData(), box, pin, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  VyrBody* const block = Run(*trim, {box, pin});
+  std::vector<VyrMathVector> shifts;
+  for (int i = 0; i < 10; ++i) shifts.emplace_back(0.0007 * (i % 3 - 1), 0.0005 * (i % 4 - 1), 0.0006 * (i % 5 - 2));
+  VyrBody* const first = Keep(JoinShiftedFaces(block, shifts));
+  constexpr double kAlong = 1, kAside = 3, kSection = 100 + 12.5 * kPi;
+  VyrBody* const second = Keep(MakeMoved(first, VyrMathTransformation({}, {kAlong, kAside, 0})));
+  for (const int side : {-1, 1}) {
+    EXPECT_NEAR(std::abs(MeasureVolume(Trim(first, second, side, -side))),
+                kSection * 20 - (kSection - 10 * kAlong) * (20 - kAside), 2);
   }
 }

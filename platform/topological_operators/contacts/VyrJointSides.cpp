@@ -50,8 +50,13 @@ bool VyrJointSides::IsCutFlatAtEndOf(const Piece& piece, const VyrFace& face, co
   const auto isEnd = [&](int node) {
     return std::ranges::any_of(piece.nodes, [&](int end) { return nodes_.GetMain(end) == nodes_.GetMain(node); });
   };
+  const auto runsIn = [](const Piece& next, const VyrFace& one) {
+    const auto isThere = [&](const VyrWayInFace& way) { return way.face == &one; };
+    return std::ranges::count(next.supports, &one) > 0 ||
+           std::ranges::any_of(next.others, [&](const auto& ways) { return std::ranges::any_of(ways, isThere); });
+  };
   return std::ranges::any_of(pieces_, [&](const Piece& next) {
-    return !next.isDropped && std::ranges::count(next.supports, &face) > 0 &&
+    return !next.isDropped && next.branches > 0 && runsIn(next, face) && runsIn(next, other) &&
            isEnd(next.nodes[0]) != isEnd(next.nodes[1]);
   });
 }
