@@ -253,9 +253,18 @@ private:
   std::unordered_map<const VyrCell*, VyrListPtrVyrGeometry> pieces_;
 };
 
+// Facets so near to the body are as good as finer ones, whose corners would be one place.
+VyrTessSettings Limit(const VyrTessSettings& asked, const VyrBody& exact) {
+  constexpr double kFinest = 0.01;
+  const double least = kFinest * exact.GetTolerance().GetResolution();
+  VyrTessSettings settings(std::max(asked.GetSag(), least), asked.GetStep(), asked.GetMaxAngle());
+  settings.SetSag1D(std::max(asked.GetSag1D(), least));
+  return settings;
+}
+
 VyrBody* Copy(VyrGeoFactory* factory, VyrTopData* data, VyrBody* exact, const VyrTessSettings& settings,
               const VyrFittingSides* fitting) {
-  PolyCopier copier(*factory, *exact, settings, fitting);
+  PolyCopier copier(*factory, *exact, Limit(settings, *exact), fitting);
   if (VyrBody* made = copier.Run()) {
     if (data && data->GetJournal()) copier.Report(*data->GetJournal());
     return made;

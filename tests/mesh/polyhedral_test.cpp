@@ -144,6 +144,15 @@ TEST(FlatTriangles, GiveWayToNoneThatAreFlatter) {
   EXPECT_EQ(flats.Refine({0, 2}), (std::vector<int>{0, 1, 2}));
 }
 
+// Facets as small as that would have corners in one place.
+TEST_F(Polyhedral, CopyIsNoFinerThanTheResolutionAllows) {
+  const double radius = 0.05, height = 0.1;
+  VyrBody* const pin = MakeCylinder(factory_, VyrMathAxis(), radius, height);
+  VyrBody* const copy = MakePoly(pin, 1e-7);
+  EXPECT_EQ(FindFaults(copy), "");
+  EXPECT_NEAR(MeasureVolume(copy) / MeasureVolume(pin), 1, 1e-3);
+}
+
 // Points on its straight side are there for the turn of the surface.
 TEST_F(Polyhedral, CopyBesideAnotherMeshIsAsFineAsByItself) {
   VyrCurve* const slanted = factory_.CreateLine(VyrMathPoint(20, 0, 0), VyrMathPoint(22, 40, 30));
