@@ -70,6 +70,14 @@ TEST_F(RoundFits, CutABallFromItsCup) {
   EXPECT_NEAR(MeasureVolume(rest), MeasureVolume(cup), 1);
 }
 
+// The wall runs along the seam of the cup, and within the resolution of that of the ball: the room between both is
+// hardly wider.
+TEST_F(RoundFits, CutABallInItsCupAlongBothSeams) {
+  VyrBody* const cup = Trim(Plate(-10, 10), Keep(Sphere({0.001268, 0, -1}, 3)(*factory_)), 1, -1);
+  VyrBody* const whole = Trim(cup, Keep(Sphere({0, -0.001, -1}, 3.000514)(*factory_)), 1, 1);
+  PartBy(Wall({-60, 0, -60}, kX), whole, std::abs(MeasureVolume(whole)), 0.5);
+}
+
 // The dowel leaves room in its bores that is thinner than the resolution on one side and thicker on the other one.
 TEST_F(RoundFits, CutThroughADowelBetweenItsHalves) {
   const struct {

@@ -85,6 +85,7 @@ bool AreOnePass(const VyrContactSide& a, const VyrContactSide& b, const VyrMathP
   const VyrCell *const first = a.GetCell(), *const second = b.GetCell();
   if (!first || !second || first == second || first->IsBounding(second) || second->IsBounding(first)) return true;
   if (first->GetDimension() == 2 || second->GetDimension() == 2) return true;
+  if (a.vertex && b.vertex) return false;
   const auto hasGap = [&](const VyrContactSide& side) { return side.vertex || VyrGetGapOf(side.edge) > resolution; };
   if ((!a.face && !b.face) || !(hasGap(a) || hasGap(b)) || !HaveCommonFace(first, second)) return false;
   return a.vertex || b.vertex || !PassEachOther(*a.edge, *b.edge, point);

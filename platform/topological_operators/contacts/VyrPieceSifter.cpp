@@ -331,7 +331,7 @@ bool VyrPieceSifter::StaysInOnePlace(const Piece& piece, int start, int end, boo
   const auto isAnySide = [&](const auto& isMeant) {
     return isMeant(first.sides[0], last.sides[0]) || isMeant(first.sides[1], last.sides[1]);
   };
-  if (first.IsOnOtherCornerThan(last)) return false;
+  if (first.IsOnOtherCornerThan(last) && piece.GetLength() > resolution_) return false;
   if (piece.GetLength() > resolution_ && operands_.LieAcrossFace(first, last)) return false;
   const double reach = VyrContactNodes::kReach * resolution_;
   const bool isAtCorner = isAnySide(AreOneCorner);
