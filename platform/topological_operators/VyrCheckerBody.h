@@ -27,6 +27,7 @@ private:
   void CheckWire(VyrWire* wire);
   void CheckWireCrossings(VyrWire* wire, const VyrCellHashTable& chosen);
   void CheckCrossings(const VyrListPtrVyrCell& chosen);
+  bool DoShellsCrossAtEdges(VyrFace* a, VyrFace* b) const;
   // Answers whether the check may end here.
   bool Report(VyrCell* first, VyrCell* second, const char* fault,
               VyrCheckDiagnosis::Kind kind = VyrCheckDiagnosis::kOther);

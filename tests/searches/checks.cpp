@@ -1,20 +1,27 @@
 // Sound and broken bodies for the body checker: borders and wires that cross themselves or do not, holes that reach
-// over the border or lie beside it. KIND=1 runs one of the checks only.
+// over the border or lie beside it, skins of two solids that cross or are apart. KIND=1 runs one of the checks only.
 #include <algorithm>
 #include <cmath>
 
 #include "Cutting.h"
+#include "KnownSolid.h"
 #include "PatchBody.h"
 #include "Search.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrCheckerBody.h"
+#include "VyrDomain.h"
+#include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrKroTessBody.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
+#include "VyrRef.h"
 
 namespace {
 constexpr double kResolution = 1e-3;
+constexpr double kSag = 0.01;  // by the size of a solid
 
 struct Place {
   double x, y;
@@ -129,6 +136,22 @@ public:
     return Judge(checker->GetLogicalResult() ? "" : "edges that cross", GetRoom(polygon, isClosed), true);
   }
 
+  // Two skins in one body.
+  std::string CheckSkins() {
+    const KnownSolid first(static_cast<KnownSolid::Kind>(dice_.Below(5)), dice_),
+        second = KnownSolid(static_cast<KnownSolid::Kind>(dice_.Below(5)), dice_).PutOn(first, dice_);
+    VyrBody *const body = MakeFreeShells(first.Make(*factory_)), *const other = MakeFreeShells(second.Make(*factory_));
+    const auto [low, high] = FindReach(body, second);
+    const auto [otherLow, otherHigh] = FindReach(other, first);
+    body->AddDomain(other->GetDomain(1));
+    // A skin that reaches into the other solid and out of it crosses its skin.
+    const double crossing = std::max(std::min(-low, high), std::min(-otherLow, otherHigh));
+    const double apart = std::max(std::min(low, otherLow), std::max(-high, -otherHigh));
+    const double room = crossing > 0 ? -crossing : apart;
+    const double sag = kSag * std::max(first.GetSize(), second.GetSize());  // of the triangles that are measured
+    return std::abs(room) < sag ? "" : Judge(FindFaults(body), room, true);
+  }
+
 private:
   Polygon Draw(int count, double size) {
     Polygon polygon;
@@ -140,6 +163,39 @@ private:
       if (std::ranges::none_of(polygon, isHere)) polygon.push_back(at);
     }
     return polygon;
+  }
+
+  // In smaller triangles as long as one may reach farther than its middle by more than a little.
+  static void FindReach(const VyrMathPoint (&at)[3], const KnownSolid& solid, double& low, double& high) {
+    const VyrMathPoint middle = VyrMathO + ((at[0] - VyrMathO) + (at[1] - VyrMathO) + (at[2] - VyrMathO)) * (1. / 3);
+    const double distance = solid.GetDistance(middle);
+    const double radius = std::max({middle.DistanceTo(at[0]), middle.DistanceTo(at[1]), middle.DistanceTo(at[2])});
+    low = std::min(low, distance), high = std::max(high, distance);
+    if (radius < 0.002 * solid.GetSize() || (distance - radius > low && distance + radius < high)) return;
+    const VyrMathPoint sides[3] = {VyrMathPoint::Middle(at[1], at[2]), VyrMathPoint::Middle(at[2], at[0]),
+                                   VyrMathPoint::Middle(at[0], at[1])};
+    FindReach({sides[0], sides[1], sides[2]}, solid, low, high);
+    for (int k = 0; k < 3; ++k) FindReach({at[k], sides[(k + 2) % 3], sides[(k + 1) % 3]}, solid, low, high);
+  }
+
+  // How far the skin of a body reaches into a solid, and out of it.
+  static std::pair<double, double> FindReach(VyrBody* body, const KnownSolid& solid) {
+    const auto mesh = VyrRef<VyrKroTessBody>::Adopt(
+        VyrKroCreateTessBody(body, nullptr, VyrKroTessellateParam(kSag * solid.GetSize())));
+    double low = 1e9, high = -1e9;
+    for (VyrFace* const face : VyrCellsOf<VyrFace>(body)) {
+      VyrKroFaceTess* tess = nullptr;
+      if (mesh->GetFaceTess(face, tess) != 0) continue;
+      const auto triangles = VyrRef<VyrIPolyMesh>::Adopt(tess->GetMesh());
+      for (int i = 0; i <= triangles->GetMaxTriangleIndex(); ++i) {
+        int corners[3];
+        VyrMathPoint at[3];
+        if (triangles->GetTriangleVertices(i, corners) != 0) continue;
+        for (int k = 0; k < 3; ++k) triangles->GetVertexPoint(corners[k], at[k]);
+        FindReach(at, solid, low, high);
+      }
+    }
+    return {low, high};
   }
 
   static std::string Judge(const std::string& faults, double room, bool isSound) {
@@ -157,6 +213,13 @@ private:
 int main(int argc, char** argv) {
   return SearchSeeds(argc, argv, [](int seed) -> std::string {
     Scene scene(seed);
-    return PickKind(seed, 2) == 0 ? scene.CheckBorder() : scene.CheckWire();
+    switch (PickKind(seed, 3)) {
+      case 0:
+        return scene.CheckBorder();
+      case 1:
+        return scene.CheckWire();
+      default:
+        return scene.CheckSkins();
+    }
   });
 }

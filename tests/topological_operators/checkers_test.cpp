@@ -594,6 +594,16 @@ TEST_F(Checkers, ATipThatReachesThroughAFaceCrossesIt) {
   EXPECT_NE(FindFaults(body).find("faces that cross"), std::string::npos);
 }
 
+// No face of a roof goes through a wall in which its ridge lies, but the roof does.
+TEST_F(Checkers, AFoldThatLiesInAFaceMayLeadThroughIt) {
+  for (const double side : {-1.0, 1.0}) {
+    const std::vector<VyrMathPoint> points{{0, 0, 0}, {9, 0, 0}, {9, 9, 0},    {0, 9, 0},
+                                           {2, 3, 0}, {7, 3, 0}, {5, 5, side}, {5, 1, 1}};
+    VyrBody* const body = Keep(factory_->CreatePolyBody(points, {{0, 1, 2, 3}, {4, 5, 6}, {5, 4, 7}}));
+    EXPECT_EQ(FindFaults(body).empty(), side > 0) << side;
+  }
+}
+
 // Its lower side is long, but hardly below the floor.
 TEST_F(Checkers, WhatReachesThroughAFaceByLessThanTheResolutionTouchesIt) {
   for (const double depth : {0.0007, 0.003}) {

@@ -5,6 +5,8 @@
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrCellCrossings.h"
+#include "VyrCellsOf.h"
+#include "VyrCrossingEdge.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -283,6 +285,16 @@ void VyrCheckerBody::CheckWireCrossings(VyrWire* wire, const VyrCellHashTable& c
   }
 }
 
+// Of two shells that cross along an edge, each pair of faces only touches.
+bool VyrCheckerBody::DoShellsCrossAtEdges(VyrFace* a, VyrFace* b) const {
+  const auto leadsThrough = [this](VyrFace* from, const VyrFace* face) {
+    return std::ranges::any_of(VyrCellsOf<VyrEdge>(from), [&](VyrEdge* edge) {
+      return !edge->IsIn(face) && VyrLeadsThrough(*edge, *face, *body_);
+    });
+  };
+  return leadsThrough(a, b) || leadsThrough(b, a);
+}
+
 void VyrCheckerBody::CheckCrossings(const VyrListPtrVyrCell& chosen) {
   VyrListPtrVyrDomain wires;
   if (cells_) body_->GetAllDomains(wires, 1, 1);
@@ -312,7 +324,7 @@ void VyrCheckerBody::CheckCrossings(const VyrListPtrVyrCell& chosen) {
       auto* const other = static_cast<VyrFace*>(faces->Get(i + 1));
       // Of two chosen faces the first one asks.
       const bool isAsked = other == face || (!cells_ && faces->Locate(face) > i + 1);
-      if (!isAsked && VyrDoFacesCross(face, other, &views) &&
+      if (!isAsked && (VyrDoFacesCross(face, other, &views) || DoShellsCrossAtEdges(face, other)) &&
           Report(face, other, "faces that cross", VyrCheckDiagnosis::kCrossingCells)) {
         return;
       }
