@@ -255,6 +255,20 @@ TEST_F(HolesInJoinedSheets, EndInTheGapWithASeam) {
   }
 }
 
+// The sheets are so narrow that the joint between them lies in the gap as a whole, and the seam in its middle.
+TEST_F(HolesInJoinedSheets, EndInTheGapOfNarrowSheetsWithASeam) {
+  constexpr double kGap = 0.01, kRadius = 20, kSide = 100, kWidth = 0.1;
+  const auto makeStrip = [&](double from, double to) {
+    return Keep(MakePartOfDome(*factory_, kSide, kSide, {0, from, 0}, {kWidth, to, 0}));
+  };
+  VyrBody* const panel = Join({makeStrip(0, 50), makeStrip(50 + kGap, kSide)});
+  const double hole = MeasureArea(makeStrip(50 + kGap, 50 + 2 * kRadius));
+  for (const double depth : {0.003, 0.005, 0.007}) {
+    const VyrMathAxis axis({kWidth / 2, 50 + kGap - depth + kRadius, -5}, -kY, kX);
+    CheckHole(panel, Keep(Cylinder(axis, kRadius, 50)(*factory_)), hole, 0.003);
+  }
+}
+
 // The corner cuts off a tip that is no wider than the resolution.
 TEST_F(HolesInJoinedSheets, HardlyPassATightJointWithTheirCorner) {
   constexpr double kGap = 0.0009, kLength = 2, kWidth = 3;

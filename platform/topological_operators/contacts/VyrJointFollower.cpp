@@ -89,11 +89,12 @@ void VyrJointFollower::AddWaysAlongGaps(int number) {
 }
 
 void VyrJointFollower::AddNodesInGaps(int number) {
-  const std::vector<int> degrees = pieces_.CountAtNodes();
+  std::vector<int> degrees = pieces_.CountAtNodes();
   for (VyrEdge* const joint : operands_[number].edges) {
     if (!joint->GetCurve() || VyrGetGapOf(joint) <= resolution_) continue;
-    std::vector<int> open = nodes_.FindOn(number, joint);
-    std::erase_if(open, [&](int node) { return nodes_[node].main >= 0 || degrees[node] != 1; });
+    degrees.resize(nodes_.Size(), 0);  // one added here may be at a corner of the next joint
+    std::vector<int> open = nodes_.FindAlong(number, *joint);
+    std::erase_if(open, [&](int node) { return nodes_[node].main >= 0 || degrees[node] > 1; });
     const auto getFoot = [&](int node) { return VyrFindFootOn(*joint, nodes_[node].point).GetParam(); };
     std::ranges::stable_sort(open, {}, getFoot);
     for (std::size_t i = 1; i < open.size(); ++i) AddNodeBetween(number, joint, open[i - 1], open[i]);
