@@ -18,14 +18,15 @@ public:
   int Size() const { return static_cast<int>(spokes_.size()); }
   // The numbers of all spokes, counter-clockwise seen from the tip of the surface's normal. Spokes that leave in one
   // direction stand as they curve away from each other, unless only the directions count.
-  std::vector<int> Sort(bool byCurvature = true) const;
+  std::vector<int> Sort(bool byCurvature = true);
 
 private:
   struct Spoke {
     const VyrCurve* curve;
     double start, end;  // at the vertex, and at the other end
+    double gap;
     VyrMathPoint2D at, beside;
-    VyrMathPoint origin = {};  // of the curve there
+    VyrMathPoint origin = {};  // from which it leaves
     VyrMathVector direction = {};
     double length = 0;
 
@@ -34,15 +35,20 @@ private:
   };
   int Add(Spoke spoke);
   VyrMathVector FindNormal() const;
-  std::vector<VyrMathVector> FindDirections() const;
+  // Joined edges begin beside their vertex: they leave from the middle of all starts, and it counts where they are when
+  // they have left the place of these.
+  void LetStartTogether();
   // Gives each spoke the normal of its own side when the vertex stands on a crease. Answers the way of the crease, or a
   // vector without length.
   VyrMathVector FindCrease(std::vector<VyrMathVector>& normals) const;
-  // Place of a spoke at a distance from the vertex, by so much off.
+  // The angle below which directions do not tell them apart: in the gap of a joined edge they may cross.
+  double GetSameDirection(const Spoke& a, const Spoke& b) const;
+  // Place of a spoke at a distance from its origin, by so much off.
   VyrMathPoint EvalAtDistance(const Spoke& spoke, double distance, double room) const;
   // Whether b leaves the common direction to the left of a.
   bool CurvesLeft(const Spoke& a, const Spoke& b, const VyrMathVector& normal) const;
 
   const VyrSurface* surface_;
   std::vector<Spoke> spokes_;
+  double clear_ = 0;  // so far from their origin they are told apart
 };

@@ -255,6 +255,19 @@ TEST_F(HolesInJoinedSheets, EndInTheGapWithASeam) {
   }
 }
 
+// The outline dips into the gap and comes back out of it: both crossings with the joint are one place.
+TEST_F(HolesInJoinedSheets, DipIntoTheGapWithTheirOutline) {
+  constexpr double kGap = 0.03;
+  VyrBody* const panel = Join({Keep(MakeSheet(*factory_, {0, 0, 0}, kX * 40, kY * 20)),
+                               Keep(MakeSheet(*factory_, {0, 20 + kGap, 0}, kX * 40, kY * 20))});
+  for (const auto& [radius, depth] : {std::pair(2.0, 0.0003), {2, 0.003}, {7, 0.003}}) {
+    SCOPED_TRACE(radius);
+    const VyrMathAxis axis = AxisAt({20, 20 + kGap + radius - depth, 5}, kX, kY);
+    VyrBody* const outline = Keep(MakeArcs(*factory_, axis, radius, 0, 2 * kPi));
+    CheckHole(panel, ProjectDown(outline, panel), kPi * radius * radius, 0.01);
+  }
+}
+
 // The sheets are so narrow that the joint between them lies in the gap as a whole, and the seam in its middle.
 TEST_F(HolesInJoinedSheets, EndInTheGapOfNarrowSheetsWithASeam) {
   constexpr double kGap = 0.01, kRadius = 20, kSide = 100, kWidth = 0.1;

@@ -26,14 +26,14 @@ VyrMathPoint VyrSpokes::Spoke::EvalPoint(double ratio) const {
 }
 
 int VyrSpokes::Add(const VyrEdgeOnSurface& edge, int end) {
-  return Add(
-      {edge.pcurve, edge.GetParam(end), edge.GetParam(1 - end), edge.EvalUV(end), edge.EvalUV(end ? 0.99 : 0.01)});
+  return Add({edge.pcurve, edge.GetParam(end), edge.GetParam(1 - end), edge.edge->GetCurve()->GetGap(),
+              edge.EvalUV(end), edge.EvalUV(end ? 0.99 : 0.01)});
 }
 
 int VyrSpokes::Add(const VyrEdge* edge, int end) {
   VyrCrvParam ends[2];
   edge->GetEndParams(ends[0], ends[1]);
-  Spoke spoke{edge->GetCurve(), ends[end].GetParam(), ends[1 - end].GetParam(), {}, {}};
+  Spoke spoke{edge->GetCurve(), ends[end].GetParam(), ends[1 - end].GetParam(), edge->GetCurve()->GetGap(), {}, {}};
   const auto locate = [&](double ratio) {
     VyrSurParam at;
     surface_->GetParam(spoke.EvalPoint(ratio), at);
@@ -45,13 +45,12 @@ int VyrSpokes::Add(const VyrEdge* edge, int end) {
 }
 
 int VyrSpokes::Add(Spoke spoke) {
-  const VyrMathPoint at = spoke.EvalPoint(0);
+  const VyrMathPoint at = spoke.origin = spoke.EvalPoint(0);
   spoke.length = std::max((spoke.EvalPoint(0.5) - at).Norm(), (spoke.EvalPoint(1) - at).Norm());
   // What lies within the resolution of the vertex has no direction: an edge may turn there, as beside a pole.
   const double clear = std::min(10 * surface_->GetTolerance().GetResolution(), spoke.length / 2);
   spoke.direction = EvalAtDistance(spoke, clear, kRoomForDirection * clear) - at;
   spoke.direction.Normalize();
-  spoke.origin = at;
   spokes_.push_back(spoke);
   return Size() - 1;
 }
@@ -91,37 +90,36 @@ VyrMathVector VyrSpokes::FindCrease(std::vector<VyrMathVector>& normals) const {
   return crease;
 }
 
-// Joined edges begin beside their vertex: there it counts where they are when they have left the place of all starts.
-std::vector<VyrMathVector> VyrSpokes::FindDirections() const {
+void VyrSpokes::LetStartTogether() {
   VyrMathVector middle;
   double spread = 0;
   for (const Spoke& spoke : spokes_) {
     middle = middle + (spoke.origin - VyrMathO) / Size();
     for (const Spoke& other : spokes_) spread = std::max(spread, spoke.origin.DistanceTo(other.origin));
   }
-  const bool isJoined = spread > 2 * surface_->GetTolerance().GetResolution();
-  std::vector<VyrMathVector> directions;
-  for (const Spoke& spoke : spokes_) {
-    directions.push_back(isJoined ? EvalAtDistance(spoke, spread, kRoomForDirection * spread) - VyrMathO - middle
-                                  : spoke.direction);
-    directions.back().Normalize();
+  const double resolution = surface_->GetTolerance().GetResolution();
+  clear_ = std::max(spread, 10 * resolution);
+  if (spread <= 2 * resolution) return;
+  for (Spoke& spoke : spokes_) {
+    spoke.origin = VyrMathO + middle;
+    spoke.direction = EvalAtDistance(spoke, clear_, kRoomForDirection * clear_) - spoke.origin;
+    spoke.direction.Normalize();
   }
-  return directions;
 }
 
-std::vector<int> VyrSpokes::Sort(bool byCurvature) const {
+std::vector<int> VyrSpokes::Sort(bool byCurvature) {
   std::vector<int> order(spokes_.size());
   std::iota(order.begin(), order.end(), 0);
   if (Size() < 2) return order;
+  LetStartTogether();
   const VyrMathVector normal = FindNormal();
   std::vector<VyrMathVector> normals(spokes_.size(), normal);
-  const std::vector<VyrMathVector> directions = FindDirections();
   VyrMathVector first = FindCrease(normals);
-  if (first.Norm() == 0) first = directions[0] - normal * (normal * directions[0]);
+  if (first.Norm() == 0) first = spokes_[0].direction - normal * (normal * spokes_[0].direction);
   first.Normalize();
   std::vector<double> angles;
   for (int i = 0; i < Size(); ++i) {
-    const VyrMathVector& direction = directions[i];
+    const VyrMathVector& direction = spokes_[i].direction;
     angles.push_back(std::atan2(direction * (normals[i] ^ first), direction * first));
   }
   std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return angles[a] < angles[b]; });
@@ -136,23 +134,32 @@ std::vector<int> VyrSpokes::Sort(bool byCurvature) const {
   std::rotate(order.begin(), order.begin() + widest, order.end());
   for (std::size_t i = 1; i < order.size(); ++i) {
     for (std::size_t k = i; k > 0; --k) {
+      const Spoke &spoke = spokes_[order[k]], &before = spokes_[order[k - 1]];
       const double turn = std::remainder(angles[order[k]] - angles[order[k - 1]], Vyr2PI);
-      if (std::abs(turn) > kSameDirection || !CurvesLeft(spokes_[order[k]], spokes_[order[k - 1]], normals[order[k]])) {
-        break;
-      }
+      if (std::abs(turn) > GetSameDirection(spoke, before) || !CurvesLeft(spoke, before, normals[order[k]])) break;
       std::swap(order[k], order[k - 1]);
     }
   }
   return order;
 }
 
+double VyrSpokes::GetSameDirection(const Spoke& a, const Spoke& b) const {
+  const double gap = std::max(a.gap, b.gap);
+  return gap > surface_->GetTolerance().GetResolution() ? std::clamp(gap / clear_, kSameDirection, 1.0)
+                                                        : kSameDirection;
+}
+
 VyrMathPoint VyrSpokes::EvalAtDistance(const Spoke& spoke, double distance, double room) const {
-  const VyrMathPoint origin = spoke.EvalPoint(0);
   if (spoke.curve && spoke.curve->IsStraight()) {
-    const VyrMathVector way = spoke.EvalPoint(1) - origin;
-    return origin + way * std::min(distance / way.Norm(), 1.0);
+    const VyrMathPoint start = spoke.EvalPoint(0);
+    VyrMathVector way = spoke.EvalPoint(1) - start;
+    const double length = way.Norm();
+    way.Normalize();
+    const VyrMathVector aside = start - spoke.origin;
+    const double before = aside * way, away = distance * distance - aside * aside + before * before;
+    return start + way * std::clamp(std::sqrt(std::max(away, 0.0)) - before, 0.0, length);
   }
-  const auto reachesIt = [&](double ratio) { return (spoke.EvalPoint(ratio) - origin).Norm() >= distance; };
+  const auto reachesIt = [&](double ratio) { return (spoke.EvalPoint(ratio) - spoke.origin).Norm() >= distance; };
   double near = 0, far = 1;
   // Most edges run evenly enough for a guess from both sides.
   const double guess = distance / std::max(spoke.length, distance);
@@ -169,7 +176,9 @@ VyrMathPoint VyrSpokes::EvalAtDistance(const Spoke& spoke, double distance, doub
 
 bool VyrSpokes::CurvesLeft(const Spoke& a, const Spoke& b, const VyrMathVector& normal) const {
   const double resolution = surface_->GetTolerance().GetResolution();
-  // They may change sides unseen as long as they are within the resolution, and may meet again at their far ends.
+  // They may change sides unseen as long as they are within the resolution, or the gap of a joined edge, and may meet
+  // again at their far ends.
+  const double unseen = resolution + std::max(a.gap, b.gap);
   const double reach = std::min(a.length, b.length);
   // Where both have turned, a place farther along one of them seems to lie aside.
   const double room = 0.01 * resolution;
@@ -178,9 +187,9 @@ bool VyrSpokes::CurvesLeft(const Spoke& a, const Spoke& b, const VyrMathVector& 
     const VyrMathVector across = EvalAtDistance(b, distance, room) - EvalAtDistance(a, distance, room);
     const double there = across * (normal ^ a.direction);
     if (std::abs(there) > std::abs(aside)) aside = there;
-    return std::abs(aside) > resolution;
+    return std::abs(aside) > unseen;
   };
-  for (double distance = 10 * resolution; distance < reach / 2; distance *= 4) {
+  for (double distance = clear_; distance < reach / 2; distance *= 4) {
     if (isClearAt(distance)) return aside > 0;
   }
   if (!isClearAt(reach / 2)) isClearAt(reach);
