@@ -268,6 +268,35 @@ TEST_F(HolesInJoinedSheets, DipIntoTheGapWithTheirOutline) {
   }
 }
 
+// What the circle cuts off at a corner of the panel is shorter than a place in its gaps may be wide.
+TEST_F(HolesInJoinedSheets, CutOffATipOfTheirPanel) {
+  constexpr double kRadius = 3, kLength = 0.09;
+  VyrBody* const panel = Join({Keep(MakeSheet(*factory_, {0, 0, 0}, kX * 40, kY * 20)),
+                               Keep(MakeSheet(*factory_, {0, 20.03, 0}, kX * 40, kY * 20))});
+  for (const double width : {0.002, 0.004}) {
+    const VyrMathPoint from(40, kLength, 5), to(40 - width, 0, 5);
+    VyrMathVector way = from - to;
+    const double half = way.Norm() / 2, away = std::sqrt(kRadius * kRadius - half * half);
+    way.Normalize();
+    const VyrMathAxis axis = AxisAt(to + way * half + (way ^ kZ) * away, kX, kY);
+    VyrBody* const outline = Keep(MakeArcs(*factory_, axis, kRadius, 0, 2 * kPi));
+    CheckHole(panel, ProjectDown(outline, panel), kLength * width / 2, 3e-5);
+  }
+}
+
+// Four sheets end up to 0.03 beside each other. The circle begins there, and leaves an image within the corner.
+TEST_F(HolesInJoinedSheets, BeginInAWideCorner) {
+  constexpr double kRadius = 1.083, kTurn = 0.0185;
+  const VyrMathVector toCorner(-std::sin(kTurn), std::cos(kTurn), 0);
+  VyrListPtrVyrBody sheets;
+  for (const auto& [x, y] : {std::pair(0.001, -0.013), {-0.016, 9.99}, {9.997, 0.01}, {9.984, 10.005}})
+    sheets.Append(Keep(MakeSheet(*factory_, {x, y, 0}, kX * 10, kY * 10)));
+  VyrBody* const outline =
+      Keep(MakeArcs(*factory_, AxisAt({10.02, 8.917, 5}, toCorner, kZ ^ toCorner), kRadius, 0, 2 * kPi));
+  VyrBody* const panel = Join(sheets, 0.12);
+  CheckHole(panel, ProjectDown(outline, panel), kPi * kRadius * kRadius, 0.03);
+}
+
 // The sheets are so narrow that the joint between them lies in the gap as a whole, and the seam in its middle.
 TEST_F(HolesInJoinedSheets, EndInTheGapOfNarrowSheetsWithASeam) {
   constexpr double kGap = 0.01, kRadius = 20, kSide = 100, kWidth = 0.1;

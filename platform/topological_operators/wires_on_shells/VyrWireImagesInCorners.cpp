@@ -128,7 +128,8 @@ void VyrWireImages::DropWithinCorners() {
       VyrContactSide there;
       there.vertex = corner;
       nodes_.Join(first, 1, there);
-    } else if (!nodes_.Covers(first, GetPoint(pieces_[i], 0.5))) {
+    } else if (!nodes_.Covers(first, GetPoint(pieces_[i], 0.5)) &&
+               !(nodes_[first].sides[1].vertex && IsShorter(pieces_[i], GetWidestReach()))) {
       continue;
     }
     const Piece dropped = pieces_[i];
@@ -176,6 +177,8 @@ void VyrWireImages::MeetBesideCorners() {
         !isNear(GetSourcePoint(piece.step, piece.to), GetSourcePoint(next.step, next.from))) {
       continue;
     }
+    // All the rest of a closed wire may lie between the ends of one piece that cuts off a tip.
+    if (&piece == &next && IsShorter(piece, 2 * reach)) continue;
     const VyrContactSide &end = nodes_[from].sides[1], &start = nodes_[to].sides[1];
     if (end.GetCell()->GetDimension() == 2 || start.GetCell()->GetDimension() == 2) continue;
     const auto corner = VyrFindCommonPlace({end.GetCell(), start.GetCell()}, nodes_[from].point, reach);
