@@ -1,7 +1,8 @@
 #include "Unmerging.h"
 
+#include <algorithm>
 #include <memory>
-#include <unordered_map>
+#include <vector>
 
 #include "CreateBorder.h"
 #include "RibVersionSwitches.h"
@@ -43,13 +44,15 @@ VyrLoop* FindLoop(const VyrFace* face, const VyrEdge* edge) {
   throw QuillonInternalError(QuillonFault::BadStructure);
 }
 
+using Steps = std::vector<VyrVertexIterator::Step>;
+
 // A vertex of its own for some of the edges at an old one.
-VyrVertex* GiveOwnVertex(VyrBody* body, VyrVertex* old, const VyrListPtrVyrEdge& edges) {
+VyrVertex* GiveOwnVertex(VyrBody* body, VyrVertex* old, const Steps& around) {
   VyrMacroPoint* place = body->GetFactory()->CreateMacroPoint();
   VyrVertex* own = body->CreateVertex(place);
-  for (VyrEdge* edge : edges) {
-    const short side = edge->GetStartVertex() == old ? 1 : edge->GetEndVertex() == old ? -1 : 0;
-    if (side == 0) throw QuillonInternalError(QuillonFault::BadStructure);
+  for (const auto& [cell, side] : around) {
+    if (cell->GetDimension() != 1) continue;
+    auto* const edge = static_cast<VyrEdge*>(cell);
     VyrPointOnEdgeCurve* point = old->GetPointOnEdge(edge, side);
     if (point) place->AddPoint(point);
     edge->RemoveBoundingCell(old, side);
@@ -58,68 +61,40 @@ VyrVertex* GiveOwnVertex(VyrBody* body, VyrVertex* old, const VyrListPtrVyrEdge&
   return own;
 }
 
-// Edges and faces around a vertex, and who bounds whom.
-struct Surroundings {
-  VyrListPtrVyrEdge edges;
-  VyrListPtrVyrFace faces;
-  std::unordered_map<const VyrCell*, VyrListPtrVyrCell> neighbours;
+using Fan = VyrVertexIterator::Fan;
 
-  Surroundings(VyrVertex* vertex, VyrBody* body) {
-    VyrRawCollint sides;
-    TopologicalBasic::GetAllBnddCell(vertex, body, edges, sides, faces);
-    if (!faces.Size()) VyrKronull();
-    for (VyrEdge* edge : edges) {
-      for (VyrFace* face : faces) {
-        if (!edge->IsBounding(face)) continue;
-        neighbours[edge].Append(face);
-        neighbours[face].Append(edge);
-      }
-    }
-  }
-  VyrCell* GetOther(const VyrCell* at, const VyrCell* from) const {
-    const auto found = neighbours.find(at);
-    if (found == neighbours.end() || (from && !found->second.Locate(const_cast<VyrCell*>(from)))) {
-      throw QuillonInternalError(QuillonFault::NoLink);
-    }
-    for (VyrCell* cell : found->second) {
-      if (cell != from) return cell;
-    }
-    return nullptr;
-  }
-};
-
-// The edges of the fan that begins at a free edge, to the next free one.
-VyrListPtrVyrEdge WalkFan(const Surroundings& around, VyrEdge* first) {
-  VyrListPtrVyrEdge fan{first};
-  const VyrCell* from = nullptr;
-  for (VyrEdge* edge = first;;) {
-    const VyrCell* face = around.GetOther(edge, from);
-    if (!face) return fan;
-    edge = static_cast<VyrEdge*>(around.GetOther(face, edge));
-    if (!edge || fan.Locate(edge)) throw QuillonInternalError(QuillonFault::NoLink);
-    fan.Append(edge);
-    from = face;
-  }
+bool HaveCommonFace(const Fan& fan, const Fan& other) {
+  return std::ranges::any_of(fan.steps, [&](const auto& step) {
+    return step.cell->GetDimension() == 2 && std::ranges::count(other.steps, step.cell, &VyrVertexIterator::Step::cell);
+  });
 }
 
-std::vector<VyrListPtrVyrEdge> FindFans(const Surroundings& around) {
-  VyrListPtrVyrEdge free;
+// The edges and faces of each fan that has borders. Fans in which a face passes the vertex again are one: its border
+// would touch itself without a vertex.
+std::vector<Fan> FindOpenFans(VyrVertex* vertex, VyrBody* body) {
+  VyrListPtrVyrCell edges;
+  vertex->GetBoundedCells(body, edges);
+  int free = 0;
   bool isManifold = true;
-  for (VyrEdge* edge : around.edges) {
-    const auto found = around.neighbours.find(edge);
-    const int count = found == around.neighbours.end() ? 0 : found->second.Size();
-    if (count == 1) free.Append(edge);
-    if (count > 2) isManifold = false;
+  for (const VyrCell* edge : edges) {
+    const int faces = edge->GetNbBoundedCells(body);
+    if (faces == 1) ++free;
+    if (faces > 2) isManifold = false;
   }
-  if (free.Size() % 2) throw QuillonInternalError(QuillonFault::NoLink);
+  if (free % 2) throw QuillonInternalError(QuillonFault::NoLink);
   if (!isManifold) throw VyrTopOpInError(6, "TopOpInNonManifold");
-  std::vector<VyrListPtrVyrEdge> fans;
-  const std::size_t expected = free.Size() / 2;
-  while (free.Size()) {
-    fans.push_back(WalkFan(around, free[1]));
-    free.Remove(fans.back());
+  const VyrVertexIterator around(vertex, body, nullptr);
+  std::vector<Fan> fans;
+  for (Fan fan : around.GetFans()) {
+    std::erase_if(fans, [&](const Fan& other) {
+      if (!HaveCommonFace(fan, other)) return false;
+      fan.steps.insert(fan.steps.end(), other.steps.begin(), other.steps.end());
+      fan.isClosed = fan.isClosed && other.isClosed;
+      return true;
+    });
+    fans.push_back(fan);
   }
-  if (fans.size() != expected) throw QuillonInternalError(QuillonFault::NoLink);
+  std::erase_if(fans, [](const Fan& fan) { return fan.isClosed; });
   return fans;
 }
 
@@ -161,28 +136,28 @@ void UnMergeVertex(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrVe
   GetBorderEdgesOnVertex(configuration, vertex, body, edges, 0);
   if (edges.Size() != 4) throw QuillonInternalError(QuillonFault::BadStructure);
   VyrListPtrVyrFace faces;
-  VyrListPtrVyrEdge groups[2];
+  Steps groups[2];
   for (VyrEdge* edge : edges) {
     VyrListPtrVyrFace own;
     TopologicalBasic::GetBnddFaces(edge, body, own);
     if (own.Size() != 1) throw QuillonInternalError(QuillonFault::BadStructure);
     faces.AppendIfAbsent(own[1]);
     if (faces.Size() > 2) throw QuillonInternalError(QuillonFault::BadStructure);
-    groups[faces.Locate(own[1]) - 1].Append(edge);
+    groups[faces.Locate(own[1]) - 1].push_back({edge, vertex->GetSide(edge)});
   }
   if (faces.Size() != 2) throw QuillonInternalError(QuillonFault::BadStructure);
   const VyrRef<VyrVertex> held(vertex);
-  for (const VyrListPtrVyrEdge& group : groups) GiveOwnVertex(body, vertex, group);
+  for (const Steps& group : groups) GiveOwnVertex(body, vertex, group);
   RemoveUnused(vertex);
 }
 
 void UnMergeVertex2(VyrSoftwareConfiguration*, VyrBody* body, VyrVertex* vertex, VyrListPtrVyrCell* newVertices) {
   if (!body || !vertex) return;
   const VyrRef<VyrVertex> held(vertex);
-  const std::vector<VyrListPtrVyrEdge> fans = FindFans(Surroundings(vertex, body));
+  const std::vector<Fan> fans = FindOpenFans(vertex, body);
   if (fans.size() < 2) return;
-  for (const VyrListPtrVyrEdge& fan : fans) {
-    VyrVertex* own = GiveOwnVertex(body, vertex, fan);
+  for (const Fan& fan : fans) {
+    VyrVertex* own = GiveOwnVertex(body, vertex, fan.steps);
     if (newVertices) newVertices->AppendIfAbsent(own);
   }
   RemoveUnused(vertex);

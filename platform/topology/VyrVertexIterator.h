@@ -26,11 +26,14 @@ public:
     short side;
   };
 
-private:
+  // Those without a border are closed, and come last.
   struct Fan {
     std::vector<Step> steps;
     bool isClosed;
   };
+  const std::vector<Fan>& GetFans() const { return fans_; }
+
+private:
   VyrDomain* FindDomain(const VyrCell& cell, short* sense) const;
 
   VyrVertex* vertex_;

@@ -1,12 +1,14 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "Cutting.h"
+#include "PatchBody.h"
 #include "SplitFactories.h"
 #include "TestBodies.h"
 #include "VyrErrors.h"
 #include "VyrHybDisconnect.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
+#include "VyrPlane.h"
 #include "VyrTopTearEdges.h"
 
 namespace {
@@ -141,4 +143,21 @@ TEST_F(Tearing, TearsSmoothChainsAsOne) {
     EXPECT_EQ(op.GetEdgesToTearList().Size(), 2);
   }
   EXPECT_EQ(op.GetCommonEdgesCluster().Size(), 3);
+}
+
+// The hole of a face begins at its border, so that the face has two corners in one place.
+TEST_F(Tearing, SeparatesFacesThatPassAVertexTwice) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+  PatchBody parts(*factory_);
+  const auto draw = [&](const std::vector<VyrSurParam>& corners) { return parts.MakePolygon(plane, corners); };
+  parts.AddFace(plane, {draw({{0, 0}, {5, 0}, {10, 0}, {10, 10}, {0, 10}}), draw({{5, 0}, {3, 3}, {7, 3}})});
+  parts.AddFace(plane, {draw({{5, 0}, {7, 3}, {3, 3}})});
+  parts.AddFace(plane, {draw({{0, -5}, {10, -5}, {10, 0}, {5, 0}, {0, 0}})});
+  VyrBody* const sheet = Keep(parts.MakeShell());
+  const VyrListPtrVyrEdge hole = EdgesAt(sheet, {{4, 1.5, 0}, {5, 3, 0}, {6, 1.5, 0}});
+  VyrTopTearEdges op(factory_, &data_, sheet, &hole);
+  EXPECT_EQ(op.Run(), 0);
+  EXPECT_FALSE(op.GetWarning());
+  EXPECT_EQ(FindFaults(sheet), "");
+  EXPECT_EQ(sheet->GetNbCells(0), 9 + 3);
 }
