@@ -91,6 +91,14 @@ bool FindCrossing(const Nodes& a, std::size_t i, const Nodes& b, std::size_t k, 
   return true;
 }
 
+// Not where it is closed only by what was left out between its ends.
+bool ComesBack(const FrontWires::Chain& chain) {
+  double length = 0;
+  for (const FrontWires::Piece& piece : chain.pieces) length += MeasureLength(piece.nodes);
+  const VyrMathPoint &start = chain.pieces.front().nodes.front().point, &end = chain.pieces.back().nodes.back().point;
+  return 2 * end.DistanceTo(start) < length;
+}
+
 // What two neighbouring strings sweep in one face.
 struct Strip {
   const ShellRays::Leg &one, &other;
@@ -642,8 +650,9 @@ std::vector<FrontWires::Chain> FrontWires::JoinParts(std::vector<Part> kept) con
       if (!chain.pieces.empty()) Connect(chain.pieces.back(), kept[one]);
       chain.pieces.push_back(std::move(kept[one]));
     }
+    if (chain.pieces.empty() || (chain.isClosed && !ComesBack(chain))) continue;
     if (chain.isClosed && chain.pieces.size() > 1) Connect(chain.pieces.back(), chain.pieces.front());
-    if (!chain.pieces.empty()) chains.push_back(std::move(chain));
+    chains.push_back(std::move(chain));
   }
   return chains;
 }
