@@ -74,7 +74,7 @@ struct VyrContactNode {
   bool isCorner = false;      // of a joined vertex, around which curves end in several places
   bool isPlace = true;        // not when it is only there for what may pass
 
-  // Of an operand: what leads from one to the other has a length, however short.
+  // Of an operand: what leads from one to the other has a length, unless both are one place on the other operand.
   bool IsOnOtherCornerThan(const VyrContactNode& other) const;
 };
 

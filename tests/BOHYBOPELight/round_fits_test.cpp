@@ -200,16 +200,45 @@ TEST_F(RoundFits, CutADowelInItsBoreBesideBothSeams) {
   PartBy(Wall({-0.001, -60, -60}, kY), whole, std::abs(MeasureVolume(whole)), 0.5);
 }
 
-// Where the groove of a ring lies on the ball, one edge of the section cuts both.
 TEST_F(RoundFits, CutABearingThroughItsBall) {
-  const auto groove = [&](const VyrMathPoint& centre) {
-    return Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt(centre, kY, -kX), 7, 1.5)));
-  };
-  VyrBody* const inner = Trim(Pin({0, 0.003, -1.502}, 6.25, 3), groove({0.001, -0.001, -0.0037}), 1, -1);
-  VyrBody* const withBall = Trim(inner, Keep(Sphere({-7, 0.0031, 0}, 1.5)(*factory_)), 1, 1);
-  VyrBody* const pipe = Trim(Pin({0.004, 0, -1.497}, 10, 3), Pin({0.005, 0, -10}, 7.75, 20), 1, -1);
-  VyrBody* const whole = Trim(withBall, Trim(pipe, groove({0, 0, 0}), 1, -1), 1, 1);
-  PartBy(Wall({-60, 0, -60}, kX), whole, std::abs(MeasureVolume(whole)), 1);
+  const struct {
+    const char* name;
+    double radius;
+    VyrMathVector disc, innerGroove;
+    std::vector<VyrMathPoint> balls;
+    VyrMathVector pipe, bore;
+    double level;
+  } cases[] = {{"the groove lies on the ball: one edge of the section cuts both",
+                7,
+                {0, 0.003, -0.002},
+                {0.001, -0.001, -0.0037},
+                {{-7, 0.0031, 0}},
+                {0.004, 0, 0.003},
+                {0.005, 0, 0},
+                0},
+               {"beside the place where the line between both comes to the widest one of the groove",
+                8,
+                {0.004627, 0.001608, 0},
+                {0.002, 0.002328, 0},
+                {{8, -0.002, 0.002885}, {2.472136, -7.608452, -0.002}},
+                {0.000391, -0.005, 0.004804},
+                {0, -0.004, -0.005},
+                0.000004}};
+  constexpr double kBall = 1.5;
+  const VyrMathPoint low(0, 0, -kBall);
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    const auto groove = [&](const VyrMathPoint& centre) {
+      return Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt(centre, kY, -kX), it.radius, kBall)));
+    };
+    VyrBody* const disc = Pin(low + it.disc, it.radius - kBall / 2, 2 * kBall);
+    VyrBody* inner = Trim(disc, groove(VyrMathO + it.innerGroove), 1, -1);
+    for (const VyrMathPoint& ball : it.balls) inner = Trim(inner, Keep(Sphere(ball, kBall)(*factory_)), 1, 1);
+    VyrBody* const bore = Pin(VyrMathPoint(0, 0, -10) + it.bore, it.radius + kBall / 2, 20);
+    VyrBody* const pipe = Trim(Pin(low + it.pipe, it.radius + 2 * kBall, 2 * kBall), bore, 1, -1);
+    VyrBody* const whole = Trim(inner, Trim(pipe, groove(VyrMathO), 1, -1), 1, 1);
+    PartBy(Wall({-60, it.level, -60}, kX), whole, std::abs(MeasureVolume(whole)), 1);
+  }
 }
 
 // The wall runs within the resolution of the line on which the ball touches its groove: a strip of the ball beside it

@@ -234,7 +234,7 @@ bool VyrContactPieces::RunsAlongEdge(const Piece& piece, int number, const VyrEd
 bool VyrContactPieces::AreApart(const Piece& first, const Piece& second, int number) const {
   if (first.supports[number]->GetDimension() < 2 || second.supports[number]->GetDimension() < 2) return false;
   const VyrEdge* const between = FindEdgeBetween(first, second, number);
-  return !between || !RunsAlongEdge(first, number, *between);
+  return !between || VyrGetGapOf(between) <= resolution_ || !RunsAlongEdge(first, number, *between);
 }
 
 VyrEdge* VyrContactPieces::FindEdgeBetween(const Piece& first, const Piece& second, int number) const {
