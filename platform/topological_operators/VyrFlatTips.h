@@ -3,8 +3,8 @@
 #include "VyrPointerList.h"
 
 // The tips of a face at the corners of one of its border edges, where the next edges leave that at so flat an angle
-// that they end before they have parted from it. A tip that nothing leaves into the face is none: there the face is a
-// sliver, or its border crosses itself.
+// that they end before they have parted from it. So do the tips of what is outside. A tip that nothing leaves is none:
+// there the face is a sliver, or its border crosses itself.
 class VyrFlatTips {
 public:
   VyrFlatTips(const VyrFace& face, VyrEdge& border, double tolerance);

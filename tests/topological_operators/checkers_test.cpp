@@ -406,6 +406,9 @@ TEST_F(Checkers, BordersMeetInTheMiddleAndBesideACorner) {
   };
   using Contacts = std::vector<VyrCheckDiagnosis::Contact>;
   EXPECT_EQ(find({{0, 0}, {4, 4}, {4, 0}, {0, 4}}), std::pair(true, Contacts{VyrCheckDiagnosis::kCrossing}));
+  // The sides of a notch may have corners before they part.
+  EXPECT_EQ(find({{0, 0}, {10, 0}, {10, 4.9}, {6, 4.9996}, {2, 5}, {6.01, 5.0004}, {10, 5.1}, {10, 10}, {0, 10}}),
+            std::pair(false, Contacts{}));
   const Contacts contacts = find({{0.0793, 0.08}, {0, 0.06}, {0.04, 0.05}, {0.06, 0.1105}, {0.05, 0.08}}).second;
   EXPECT_EQ(std::ranges::count(contacts, VyrCheckDiagnosis::kCommonStretch), 1);
 }

@@ -8,15 +8,18 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
 
 namespace {
 
-// Whether an edge leads from one of its ends into the face, as seen from another border edge there.
-bool LeavesInwards(const VyrFace& face, const VyrEdge& edge, const VyrVertex& from, const VyrEdge& border,
-                   double tolerance) {
+// Whether the border neither crosses itself nor comes back where an edge leads on from one of its ends, away from
+// another border edge there: into the face, or at a flat angle round what is outside.
+bool PartsFrom(const VyrFace& face, const VyrEdge& edge, const VyrVertex& from, const VyrEdge& border,
+               double tolerance) {
   constexpr std::array kRatios{0.001, 0.004, 0.016, 0.0625, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875};
+  constexpr double kFlat = 0.1;  // sine
   const VyrEdgeCurve *const curve = edge.GetCurve(), *const beside = border.GetCurve();
   const bool isStart = edge.GetStartVertex() == &from;
   VyrCrvParam start, end;
@@ -29,9 +32,18 @@ bool LeavesInwards(const VyrFace& face, const VyrEdge& edge, const VyrVertex& fr
     const VyrMathVector way = place - beside->EvalPoint(foot);
     if (way.Norm() <= tolerance) continue;
     VyrSurParam there;
-    VyrMathVector normal, along;
-    return face.GetSurface()->GetParam(place, there) && face.EvalNormal(there, normal) &&
-           border.GetTangent(foot, along) && (normal ^ along) * way * border.GetSideInFace(&face) > 0;
+    VyrMathVector normal, along, onwards;
+    if (!face.GetSurface()->GetParam(place, there) || !face.EvalNormal(there, normal) ||
+        !border.GetTangent(foot, along) || !edge.GetTangent(at, onwards)) {
+      return false;
+    }
+    if ((normal ^ along) * way * border.GetSideInFace(&face) > 0) return true;
+    along.Normalize();
+    onwards.Normalize();
+    const VyrMathVector aside = way - along * (way * along);
+    face.GetSurface()->GetParam(place - aside * 0.5, there);
+    return (along ^ onwards).Norm() < kFlat &&
+           !VyrFaceBorder::Get(&face)->GetFlatBorder().IsInside({there.GetU(), there.GetV()});
   }
   return false;
 }
@@ -71,7 +83,7 @@ VyrFlatTips::VyrFlatTips(const VyrFace& face, VyrEdge& border, double tolerance)
     const std::vector<Step> steps = WalkAlong(face, border, corner, tolerance);
     if (steps.empty()) continue;
     const auto leaves = [&](const Step& step) {
-      return LeavesInwards(face, *step.edge, *step.from, border, tolerance / 2);
+      return PartsFrom(face, *step.edge, *step.from, border, tolerance / 2);
     };
     // A strip that is only just wide enough to be a face may have tips as well.
     const auto first = steps.back().edge == &border ? steps.begin() : steps.end() - 1;
