@@ -44,6 +44,30 @@ std::vector<double> FindZeros(const VyrGeoRange& range, int direction, const Fun
   }
   return zeros;
 }
+
+// Null where there is none.
+const VyrPole* FindPoleAt(VyrPieceTree& tree, const double* x, double resolution) {
+  double farthest = 0;
+  const VyrPole* const pole = tree.FindPole(x, x, farthest);
+  return pole && farthest <= resolution ? pole : nullptr;
+}
+
+bool IsTip(const VyrPole* pole) {
+  return pole && pole->normal.SquareNorm() == 0;
+}
+
+// The parameters with which a branch leaves a place on a surface one way, and how they change. The place may be a pole.
+void LeaveOn(const VyrGeoView& view, const VyrPole* pole, const VyrGeoJet& jet, const VyrMathVector& way, double* x,
+             double* dx) {
+  if (!pole) {
+    VyrSolveInTangentPlane(jet, way, dx[0], dx[1]);
+    return;
+  }
+  double speed = 0;
+  x[pole->direction] = pole->constant;
+  x[1 - pole->direction] = VyrFindWayFromPole(view, *pole, way, speed);
+  dx[pole->direction] = 1 / speed;
+}
 }  // namespace
 
 VyrSurSurSearch::VyrSurSurSearch(VyrPieceTree& a, VyrPieceTree& b, double resolution)
@@ -112,12 +136,16 @@ void VyrSurSurSearch::StartAtPole(int surface, int held, double value) {
   std::copy(place.b, place.b + 2, pole.x + 2 - 2 * surface);
   VyrGeoJet across;
   VyrEvalTurned(other, place.b, 1, across);
-  VyrMathVector normal = across.d[0] ^ across.d[1];
   // Both surfaces may have a pole there.
-  double farthest = 0;
-  const VyrPole* facing = (surface == 0 ? b_ : a_).FindPole(place.b, place.b, farthest);
-  if (facing && farthest > resolution_) facing = nullptr;
-  if (facing) normal = facing->normal;
+  const VyrPole* const facing = FindPoleAt(surface == 0 ? b_ : a_, place.b, resolution_);
+  if (IsTip(facing) && IsTip(FindPoleAt(surface == 0 ? a_ : b_, at, resolution_))) {
+    // Around them all pieces lie within the resolution of each other. Branches come there from outside.
+    if (IsInTouch(pole.point, 0)) return;
+    contacts_.push_back(pole);
+    touches_.push_back({pole, size_ / 100, {}});
+    return;
+  }
+  VyrMathVector normal = facing ? facing->normal : across.d[0] ^ across.d[1];
   if (normal.Normalize() == 0) return;
   const double inwards = value == range.low[held] ? 1 : -1;
   const auto getWay = [&](double parameter) {
@@ -148,21 +176,12 @@ void VyrSurSurSearch::StartAtPole(int surface, int held, double value) {
   if (place.distance > resolution_ / 10) return;
   for (const double parameter : params) {
     VyrTraceNode start = pole;
-    start.x[2 * surface + held] = value;
     start.x[2 * surface + free] = parameter;
     start.tangent = getWay(parameter);
     VyrGeoJet jet;
     own.Eval(start.x + 2 * surface, 1, jet);
     start.dx[2 * surface + held] = inwards / jet.d[held].Norm();
-    double *const x = start.x + 2 - 2 * surface, *const dx = start.dx + 2 - 2 * surface;
-    if (facing) {
-      double speed = 0;
-      x[facing->direction] = facing->constant;
-      x[1 - facing->direction] = VyrFindWayFromPole(other, *facing, start.tangent, speed);
-      dx[facing->direction] = 1 / speed;
-    } else {
-      VyrSolveInTangentPlane(across, start.tangent, dx[0], dx[1]);
-    }
+    LeaveOn(other, facing, across, start.tangent, start.x + 2 - 2 * surface, start.dx + 2 - 2 * surface);
     atPoles_.push_back(start);
   }
 }
