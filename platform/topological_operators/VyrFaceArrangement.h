@@ -5,6 +5,7 @@
 #include "VyrAssocTable.h"
 #include "VyrEdgeOnSurface.h"
 #include "VyrFewList.h"
+#include "VyrUnitedSets.h"
 
 class VyrFlatBorder;
 
@@ -87,8 +88,8 @@ private:
   // Of loops that hang together one at most is a hole, round all others. What else seems to be one by rounding is a
   // region without width.
   std::vector<bool> FindFlatLoops(const std::vector<const Halves*>& loops, const VyrFlatBorder& border) const;
-  // For each star one of those with which it hangs together, the same one for all of them.
-  std::vector<int> GroupStars() const;
+  // Stars that hang together.
+  VyrUnitedSets GroupStars() const;
   std::vector<Region> GroupRegions(const std::vector<Halves>& loops) const;
   Loop MakeLoop(const Halves& halves) const;
 

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 #include <span>
 
 #include "VyrBody.h"
@@ -13,6 +12,7 @@
 #include "VyrObjectRegistry.h"
 #include "VyrShell.h"
 #include "VyrTolerance.h"
+#include "VyrUnitedSets.h"
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
 #include "VyrWire.h"
@@ -236,19 +236,13 @@ private:
 
   // One for each connected set, in the order of the first pieces.
   void MakeCoherentShells() {
-    std::vector<int> parents(faces_.size());
-    std::iota(parents.begin(), parents.end(), 0);
-    const auto findFirst = [&](int piece) {
-      while (parents[piece] != piece) piece = parents[piece] = parents[parents[piece]];
-      return piece;
-    };
+    VyrUnitedSets connected(faces_.size());
     for (int edge = 0; edge < net_.piecesAt.Size(); ++edge) {
-      const int one = findFirst(net_.piecesAt[edge].front()), other = findFirst(net_.piecesAt[edge].back());
-      parents[std::max(one, other)] = std::min(one, other);
+      connected.Unite(net_.piecesAt[edge].front(), net_.piecesAt[edge].back());
     }
     std::vector<VyrShell*> shells(faces_.size());
     for (int piece = 0; piece < static_cast<int>(faces_.size()); ++piece) {
-      VyrShell*& shell = shells[findFirst(piece)];
+      VyrShell*& shell = shells[connected.Find(piece)];
       if (!shell) body_->AddDomain(shell = body_->CreateShell());
       shell->AddCell(faces_[piece], 1);
     }

@@ -13,14 +13,7 @@
 #include "VyrMathPoint.h"
 #include "VyrMathVector.h"
 #include "VyrSurface.h"
-
-namespace {
-// Trees of connected cells: a root is the first cell of its tree.
-int FindRoot(std::vector<int>& parents, int cell) {
-  while (parents[cell] != cell) cell = parents[cell] = parents[parents[cell]];
-  return cell;
-}
-}  // namespace
+#include "VyrUnitedSets.h"
 
 VyrCellGroups::VyrCellGroups(const VyrListPtrVyrCell& cells, const VyrListPtrVyrCell& barriers)
     : cells_(cells), barriers_(barriers) {
@@ -28,33 +21,36 @@ VyrCellGroups::VyrCellGroups(const VyrListPtrVyrCell& cells, const VyrListPtrVyr
   FindKnownFaces();
   const VyrFaceNeighbours* const known = known_ ? &known_->GetNeighbours() : nullptr;
   const int count = cells.Size();
-  std::vector<int> parents(count + 1), knownJoints(known ? known->GetNbBorders() + 1 : 0);
+  VyrUnitedSets connected(count + 1);  // told by their first cells
+  std::vector<int> knownJoints(known ? known->GetNbBorders() + 1 : 0);
   VyrObjectTable<int> joints;  // the first cell at each border
   const auto getJoint = [&](const VyrCell* border) -> int& {
     const int number = known ? known->FindBorder(border) : 0;
     return number ? knownJoints[number] : joints[border];
   };
-  int present = 0;  // root of the cell that is looked at
+  int present = 0;  // what tells the set of the cell that is looked at
   const auto join = [&](int& joint, int cell) {
     if (joint == kJoinsNothing) return;
     if (joint == 0) {
       joint = cell;
       return;
     }
-    const int other = FindRoot(parents, joint), lower = std::min(present, other);
-    parents[std::max(present, other)] = lower;
-    present = lower;
+    const auto [first, other] = std::minmax({present, connected.Find(joint)});
+    connected.Unite(first, other);
+    present = first;
   };
   for (const VyrCell* const barrier : barriers) getJoint(barrier) = kJoinsNothing;
   first_.resize(count + 1);
   for (int i = 1, face = 0; i <= count; ++i) {
-    parents[i] = i;
     if (!cells[i]) continue;
     if (known) face = known->FindFace(cells[i], face + 1);
     int& place = face ? knownPlaces_[face] : places_[cells[i]];
     if (place == 0) place = i;
-    first_[i] = parents[i] = place;
-    if (place != i) continue;
+    first_[i] = place;
+    if (place != i) {
+      connected.Unite(place, i);
+      continue;
+    }
     present = i;
     if (face) {
       for (const int border : known->GetBordersOf(face)) join(knownJoints[border], i);
@@ -68,9 +64,9 @@ VyrCellGroups::VyrCellGroups(const VyrListPtrVyrCell& cells, const VyrListPtrVyr
   std::vector<int> sizes;
   for (int i = 1; i <= count; ++i) {
     if (!cells[i]) continue;
-    const int root = FindRoot(parents, i);
-    if (root == i) sizes.push_back(0);
-    groupOf_[i] = root == i ? static_cast<int>(sizes.size()) - 1 : groupOf_[root];
+    const int first = connected.Find(i);
+    if (first == i) sizes.push_back(0);
+    groupOf_[i] = first == i ? static_cast<int>(sizes.size()) - 1 : groupOf_[first];
     rank_[i] = sizes[groupOf_[i]]++;
   }
   groups_.resize(sizes.size());

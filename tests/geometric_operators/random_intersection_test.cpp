@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <functional>
-#include <numeric>
 #include <random>
 #include <set>
 
@@ -23,6 +22,7 @@
 #include "VyrSphere.h"
 #include "VyrTorus.h"
 #include "VyrTransfoManager.h"
+#include "VyrUnitedSets.h"
 
 namespace {
 
@@ -71,9 +71,7 @@ struct ZeroLines {
     }
     const bool isRound[2] = {surface.GetPeriod(1) > 0, surface.GetPeriod(2) > 0};
     // Cells that the lines run through hang together over the sides that they cross.
-    std::vector<int> group(cells * cells);
-    std::iota(group.begin(), group.end(), 0);
-    const std::function<int(int)> find = [&](int i) { return group[i] == i ? i : group[i] = find(group[i]); };
+    VyrUnitedSets together(cells * cells);
     std::set<int> crossed;
     for (int j = 0; j < cells; ++j) {
       for (int i = 0; i < cells; ++i) {
@@ -90,14 +88,14 @@ struct ZeroLines {
             if (isRound[n]) beside[n] = (beside[n] + cells) % cells;
           }
           if (std::min(beside[0], beside[1]) < 0 || std::max(beside[0], beside[1]) >= cells) continue;
-          group[find(j * cells + i)] = find(beside[1] * cells + beside[0]);
+          together.Unite(j * cells + i, beside[1] * cells + beside[0]);
         }
         if (!places.empty()) crossed.insert(j * cells + i);
         for (std::size_t k = 0; k + 1 < places.size(); k += 2) length += places[k].DistanceTo(places[k + 1]);
       }
     }
     std::set<int> lines;
-    for (const int cell : crossed) lines.insert(find(cell));
+    for (const int cell : crossed) lines.insert(together.Find(cell));
     count = static_cast<int>(lines.size());
   }
 };

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 #include <tuple>
 
 #include "VyrMathConstants.h"
 #include "VyrNearestTurn.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
+#include "VyrUnitedSets.h"
 
 namespace {
 
@@ -459,26 +459,24 @@ bool VyrFlatBorder::BoundsOneRegion() const {
 class VyrFlatBorder::Regions {
 public:
   template <class Chains>
-  explicit Regions(const Chains& chains) : leader_(chains.size()) {
-    std::iota(leader_.begin(), leader_.end(), 0);
+  explicit Regions(const Chains& chains) : regions_(chains.size()) {
     for (const auto& chain : chains) isHole_.push_back(chain->IsHole());
     for (const bool isHole : isHole_) hasRim_.push_back(!isHole);
   }
 
   void Unite(int a, int b) {
     const bool hasRim = HasRim(a) || HasRim(b);
-    const int leader = Lead(b);
-    leader_[Lead(a)] = leader;
-    hasRim_[leader] = hasRim;
+    regions_.Unite(a, b);
+    hasRim_[regions_.Find(a)] = hasRim;
   }
-  bool HasRim(int chain) { return hasRim_[Lead(chain)]; }
+  bool HasRim(int chain) const { return hasRim_[regions_.Find(chain)]; }
 
   // Holes last.
-  std::vector<std::vector<int>> List() {
+  std::vector<std::vector<int>> List() const {
     std::vector<std::vector<int>> regions;
-    std::vector<int> region(leader_.size(), -1);
-    for (int i = 0; i < static_cast<int>(leader_.size()); ++i) {
-      int& number = region[Lead(i)];
+    std::vector<int> region(regions_.Size(), -1);
+    for (int i = 0; i < regions_.Size(); ++i) {
+      int& number = region[regions_.Find(i)];
       if (number < 0) {
         number = static_cast<int>(regions.size());
         regions.emplace_back();
@@ -492,13 +490,8 @@ public:
   }
 
 private:
-  int Lead(int i) {
-    while (leader_[i] != i) i = leader_[i] = leader_[leader_[i]];
-    return i;
-  }
-
-  std::vector<int> leader_;
-  std::vector<bool> isHole_, hasRim_;  // the latter for leaders
+  VyrUnitedSets regions_;
+  std::vector<bool> isHole_, hasRim_;  // the latter for the chain that tells the region
 };
 
 std::vector<std::vector<int>> VyrFlatBorder::GroupRegions() const {

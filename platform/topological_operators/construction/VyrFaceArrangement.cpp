@@ -1,7 +1,5 @@
 #include "VyrFaceArrangement.h"
 
-#include <numeric>
-
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
@@ -189,11 +187,11 @@ std::vector<VyrFaceArrangement::Region> VyrFaceArrangement::GroupRegions(const s
 std::vector<bool> VyrFaceArrangement::FindFlatLoops(const std::vector<const Halves*>& loops,
                                                     const VyrFlatBorder& border) const {
   std::vector<bool> isFlat(loops.size(), false);
-  const std::vector<int> groups = GroupStars();
+  const VyrUnitedSets groups = GroupStars();
   std::vector<int> holeOf(stars_.size(), -1);
   for (int i = 0; i < static_cast<int>(loops.size()); ++i) {
     if (!loops[i] || !border.GetChains()[i]->IsHole()) continue;
-    int& hole = holeOf[groups[places_[loops[i]->front().member][0].star]];
+    int& hole = holeOf[groups.Find(places_[loops[i]->front().member][0].star)];
     const auto getArea = [&](int number) { return border.GetChains()[number]->GetArea(); };
     if (hole >= 0) isFlat[getArea(hole) < getArea(i) ? i : hole] = true;
     if (hole < 0 || isFlat[hole]) hole = i;
@@ -201,27 +199,21 @@ std::vector<bool> VyrFaceArrangement::FindFlatLoops(const std::vector<const Halv
   return isFlat;
 }
 
-std::vector<int> VyrFaceArrangement::GroupStars() const {
-  std::vector<int> groups(stars_.size());
-  std::iota(groups.begin(), groups.end(), 0);
-  const auto lead = [&](int star) {
-    while (groups[star] != star) star = groups[star] = groups[groups[star]];
-    return star;
-  };
+VyrUnitedSets VyrFaceArrangement::GroupStars() const {
+  VyrUnitedSets groups(stars_.size());
   for (std::size_t i = 0; i < members_.size(); ++i) {
-    if (members_[i].isUsed[0] || members_[i].isUsed[1]) groups[lead(places_[i][0].star)] = lead(places_[i][1].star);
+    if (members_[i].isUsed[0] || members_[i].isUsed[1]) groups.Unite(places_[i][0].star, places_[i][1].star);
   }
-  for (int star = 0; star < static_cast<int>(groups.size()); ++star) groups[star] = lead(star);
   return groups;
 }
 
 bool VyrFaceArrangement::HasOneLoopForEachRegion() const {
   if (!parted_ || !wholeLoops_.empty() || !VyrAs<VyrPlane>(surface_)) return false;
-  const std::vector<int> groups = GroupStars();
+  const VyrUnitedSets groups = GroupStars();
   int only = -1;
   for (std::size_t i = 0; i < members_.size(); ++i) {
     if (!members_[i].isUsed[0] && !members_[i].isUsed[1]) continue;
-    const int group = groups[places_[i][0].star];
+    const int group = groups.Find(places_[i][0].star);
     if (only >= 0 && group != only) return false;
     only = group;
   }
