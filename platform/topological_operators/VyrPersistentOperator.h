@@ -7,5 +7,8 @@ public:
   VYR_META_CLASS(VyrPersistentOperator, VyrAdvancedOperator)
   VyrPersistentOperator(VyrGeoFactory* factory, const VyrTopData* data, VyrPersistentExtTopOperator* implementation);
 
+  // Without a journal, that of the operator's data gets the report.
+  VyrBody* GetResult() override { return GetResult(GetJournal()); }
+  using VyrAdvancedOperator::GetResult;
   VyrPersistentExtTopOperator* GetPersistentOperatorImpl() const;
 };

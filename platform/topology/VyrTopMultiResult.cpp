@@ -24,7 +24,7 @@ unsigned char VyrTopMultiResult::NextResult() {
 
 VyrBody* VyrTopMultiResult::GetResult() {
   VyrExtTopMultiResult* const table = GetTable();
-  return table ? table->GetResult_Compatibility(nullptr) : VyrTopOperator::GetResult();
+  return table ? table->GetResult_Compatibility(GetJournal()) : VyrTopOperator::GetResult();
 }
 
 VyrBody* VyrTopMultiResult::GetResult(VyrKroJournalList* journal) {

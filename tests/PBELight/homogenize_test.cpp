@@ -89,6 +89,21 @@ TEST_F(Homogenisations, GiveTwoBordersOneCurve) {
   EXPECT_EQ(CountShared(results[1], results[2]), 1);
 }
 
+TEST_F(Homogenisations, ReportToTheJournalOfTheDataWithoutAnother) {
+  const VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
+                                 Keep(MakeSheet(*factory_, {10.005, 0, 0.002}, {10, 0, 0}, {0, 10, 0}))};
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  data_.SetJournal(journal.get());
+  const std::unique_ptr<VyrTopMultiResult> op(
+      VyrPGMCreateTopBoundaryHomogenize(factory_, &data_, nullptr, sheets, 0.01));
+  op->Run();
+  for (int i = 1; op->NextResult(); ++i) {
+    VyrListPtrVyrGeometry origins;
+    journal->FindFirsts(CellsOf<VyrFace>(Keep(op->GetResult()))[1], origins);
+    EXPECT_EQ(origins, VyrListPtrVyrGeometry{CellsOf<VyrFace>(sheets[i])[1]});
+  }
+}
+
 TEST_F(Homogenisations, LetThreeSheetsMeetOnOneCurve) {
   const VyrListPtrVyrBody results = Homogenize({MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}),
                                                 MakeSheet(*factory_, {0, 0, 0.004}, {-10, 0, 0}, {0, 10, 0}),

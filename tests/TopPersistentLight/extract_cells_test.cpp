@@ -136,6 +136,18 @@ TEST_F(ExtractCellsTest, TheOthersAreTakenAndTheJournalNamesWhatIsLeft) {
 }
 
 // A face between two shells has another side in each.
+TEST_F(ExtractCellsTest, TheJournalOfTheDataServesWithoutAnother) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrFace *const lid = CellAt<VyrFace>(box, {5, 5, 10}), *const floor = CellAt<VyrFace>(box, {5, 5, 0});
+  journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  data_.SetJournal(journal_.get());
+  const Operator op(VyrCreateExtractCellsOpe(factory_, &data_, box, VyrListPtrVyrCell{lid}));
+  op->Run();
+  for (int i = 0; i < 2; ++i) EXPECT_TRUE(Keep(op->GetResult()));
+  EXPECT_EQ(CountDeletions(lid), 0);
+  EXPECT_EQ(CountDeletions(floor), 1);
+}
+
 TEST_F(ExtractCellsTest, PriorityDomainsSettleTheOrientation) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   VyrFace *const lid = CellAt<VyrFace>(box, {5, 5, 10}), *const floor = CellAt<VyrFace>(box, {5, 5, 0});
