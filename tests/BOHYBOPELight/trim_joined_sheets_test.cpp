@@ -236,20 +236,31 @@ TEST_F(TrimsOfJoinedSheets, AlongASoundJointWithACorner) {
   }
 }
 
-// Where its round end begins, the other one leaves the common wall smoothly: the joint there ends what they share.
-TEST_F(TrimsOfJoinedSheets, OfARoundedBlockAndItsCopyAlongItsWalls) {
-  VyrBody *const box = Keep(MakeFreeShells(MakeBox(*factory_, VyrMathO, 10, 20, 10))),
-                 *const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, AxisAt({0, 0, 5}, kZ, kX), 5, 20)));
-  const std::unique_ptr<VyrHybTrim> trim(
-      VyrCreateTopTrimShell(factory_, NewData(), box, pin, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
-  VyrBody* const block = Run(*trim, {box, pin});
+// Where its round end begins, the other one leaves the common wall smoothly: the joint there ends what they share. And
+// the end of a notch lies over the notch of the other one, from side to side.
+TEST_F(TrimsOfJoinedSheets, OfABlockAndItsCopyAlongItsWalls) {
+  const auto trim = [&](VyrBody* first, VyrBody* second, VyrHybSelectionMode sides) {
+    const std::unique_ptr<VyrHybTrim> op(
+        VyrCreateTopTrimShell(factory_, NewData(), first, second, sides, NO_EXTRAPOLATION));
+    return Run(*op, {first, second});
+  };
+  const auto makeBox = [&](const VyrMathPoint& corner, double x, double y, double z) {
+    return Keep(MakeFreeShells(MakeBox(*factory_, corner, x, y, z)));
+  };
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, AxisAt({0, 0, 5}, kZ, kX), 5, 20)));
+  const struct {
+    VyrBody* block;
+    VyrMathVector by;
+    double rest;
+  } cases[] = {
+      {trim(makeBox(VyrMathO, 10, 20, 10), pin, NEGATIVE_NEGATIVE_SIDE), {1, 3, 0}, 3 * (100 + 12.5 * kPi) + 170},
+      {trim(makeBox(VyrMathO, 20, 10, 10), makeBox({5, 4, 5}, 20, 2, 20), NEGATIVE_POSITIVE_SIDE), {-1.5, 0, 0}, 150}};
   std::vector<VyrMathVector> shifts;
   for (int i = 0; i < 10; ++i) shifts.emplace_back(0.0007 * (i % 3 - 1), 0.0005 * (i % 4 - 1), 0.0006 * (i % 5 - 2));
-  VyrBody* const first = Keep(JoinShiftedFaces(block, shifts));
-  constexpr double kAlong = 1, kAside = 3, kSection = 100 + 12.5 * kPi;
-  VyrBody* const second = Keep(MakeMoved(first, VyrMathTransformation({}, {kAlong, kAside, 0})));
-  for (const int side : {-1, 1}) {
-    EXPECT_NEAR(std::abs(MeasureVolume(Trim(first, second, side, -side))),
-                kSection * 20 - (kSection - 10 * kAlong) * (20 - kAside), 2);
+  for (const auto& [block, by, rest] : cases) {
+    SCOPED_TRACE(rest);
+    VyrBody* const first = Keep(JoinShiftedFaces(block, shifts));
+    VyrBody* const second = Keep(MakeMoved(first, VyrMathTransformation({}, by)));
+    for (const int side : {-1, 1}) EXPECT_NEAR(std::abs(MeasureVolume(Trim(first, second, side, -side))), rest, 2);
   }
 }

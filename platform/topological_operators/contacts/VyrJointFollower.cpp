@@ -514,15 +514,16 @@ std::optional<VyrContactPiece> VyrJointFollower::MakePieceInGap(const VyrWayInGa
   std::vector<VyrFace*> faces;
   std::ranges::copy_if(getFaces(nodes[0]), std::back_inserter(faces),
                        [&](VyrFace* face) { return face && others.Locate(face); });
-  // Both nodes may lie on a joint of the other operand that the edge passes on one side: it runs in the face there.
-  if (faces.size() > 1) {
-    const VyrMathPoint middle = own->EvalPoint({std::midpoint(whole[0], whole[1]), own});
-    std::ranges::stable_sort(faces, {}, [&](const VyrFace* face) {
-      VyrSurParam at;
-      face->GetSurface()->GetParam(middle, at);
-      return VyrLocateBesideGaps(face, at).position;
-    });
-  }
+  const VyrMathPoint middle = own->EvalPoint({std::midpoint(whole[0], whole[1]), own});
+  const auto locate = [&](const VyrFace* face) {
+    VyrSurParam at;
+    face->GetSurface()->GetParam(middle, at);
+    return VyrLocateBesideGaps(face, at).position;
+  };
+  // Both nodes may lie on a joint of the other operand that the edge passes on one side: it runs in the face there. Or
+  // they lie on both sides of a notch.
+  std::erase_if(faces, [&](const VyrFace* face) { return locate(face) == 1; });
+  std::ranges::stable_sort(faces, {}, locate);
   for (VyrFace* const face : faces) {
     std::vector<Tied> all = TieToSurface(edge, face, {{whole[first], own}, {whole[last], own}}, own->GetGap());
     if (all.size() != 1) all = TieToSurface(edge, face, {{inner[0], own}, {inner[1], own}}, own->GetGap());
