@@ -77,6 +77,10 @@ private:
   void DropStopsBeside(Branch& branch) const;
   // The ends that are no stops yet. One in the gap of a joined edge belongs to the node there.
   void AddEnds(Branch& branch) const;
+  // An edge that hardly leaves the other surface may be told to touch it, and the branch crosses it all the same on its
+  // way from one face to the next one.
+  void AddStopsBetweenFaces(Branch& branch);
+  std::optional<Stop> FindStopBetweenFaces(const Branch& branch, const Stop& start, const Stop& end, int operand);
   void AddPieceOf(const Branch& branch, Stop& start, Stop& end);
   // Beside a pole the branch may turn round its vertex within the resolution: on the way to `to` it starts behind that.
   double FindEndBeforeTurn(const Branch& branch, const Stop& stop, double to) const;

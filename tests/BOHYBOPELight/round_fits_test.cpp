@@ -250,12 +250,38 @@ TEST_F(RoundFits, CutABallAlongTheLineOnItsGroove) {
   PartBy(Wall({-60, 0, -60}, kX), whole, std::abs(MeasureVolume(whole)), 1);
 }
 
-// The rim of the groove is in the ball on a short way, over the ball's seam and the line on which both touch.
-TEST_F(RoundFits, PutABallOverTheRimOfItsGroove) {
-  VyrBody* const groove = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0, -0.005, 0.000985}, kY, -kX), 6, 1.5)));
-  VyrBody* const inner = Trim(Pin({0, 0.001, -1.505}, 5.25, 3), groove, 1, -1);
-  VyrBody* const whole = Trim(inner, Keep(Sphere({6, 0.003704, 0}, 1.5)(*factory_)), 1, 1);
-  EXPECT_NEAR(std::abs(MeasureVolume(whole)), std::abs(MeasureVolume(inner)) + kPi * 4.5, 0.1);
+TEST_F(RoundFits, UniteABallWithItsGroove) {
+  const struct {
+    const char* name;
+    double major, minor;
+    VyrMathVector disc, groove;
+    VyrMathPoint ball;
+    double larger;
+  } cases[] = {{"over its rim on a short way, where the seam of the ball and the line on which both touch cross that",
+                6,
+                1.5,
+                {0, 0.001, -0.005},
+                {0, -0.005, 0.000985},
+                {6, 0.003704, 0},
+                0},
+               {"they cross above and below the middle of the seam, which hardly leaves the groove there",
+                7,
+                2,
+                {0.00238, -0.004313, 0.002},
+                {0, 0, 0},
+                {7.003, -0.003, 0},
+                0.002996}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    const double discRadius = it.major - it.minor / 2, radius = it.minor + it.larger;
+    VyrBody* const groove =
+        Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt(VyrMathO + it.groove, kY, -kX), it.major, it.minor)));
+    VyrBody* const disc = Pin(VyrMathPoint(0, 0, -it.minor) + it.disc, discRadius, 2 * it.minor);
+    VyrBody* const inner = Trim(disc, groove, 1, -1);
+    VyrBody* const whole = Trim(inner, Keep(Sphere(it.ball, radius)(*factory_)), 1, 1);
+    EXPECT_NEAR(std::abs(MeasureVolume(whole)), std::abs(MeasureVolume(inner)) + 4 * kPi * radius * radius * radius / 3,
+                0.1);
+  }
 }
 
 // It reaches through the rim of the groove by less than the resolution: they do not cross there.

@@ -271,6 +271,7 @@ void VyrSurfaceCrossings::FollowBranch(const Surfaces& surfaces, VyrEdgeCurve* c
   FindStopsOnTouch(branch);
   DropStopsBeside(branch);
   AddEnds(branch);
+  AddStopsBetweenFaces(branch);
   for (const Stop& stop : branch.stops) passed.push_back(stop.node);
   for (std::size_t i = 1; i < branch.stops.size(); ++i) AddPieceOf(branch, branch.stops[i - 1], branch.stops[i]);
 }
@@ -462,6 +463,44 @@ void VyrSurfaceCrossings::AddEnds(Branch& branch) const {
     const Stop last = makeEnd(high);
     stops.push_back(last);
   }
+}
+
+void VyrSurfaceCrossings::AddStopsBetweenFaces(Branch& branch) {
+  std::vector<Stop>& stops = branch.stops;
+  for (std::size_t i = 1; i < stops.size(); ++i) {
+    for (const int k : {0, 1}) {
+      const std::optional<Stop> missed = FindStopBetweenFaces(branch, stops[i - 1], stops[i], k);
+      if (!missed) continue;
+      stops.insert(stops.begin() + static_cast<std::ptrdiff_t>(i), *missed);
+      break;
+    }
+  }
+}
+
+std::optional<VyrSurfaceCrossings::Stop> VyrSurfaceCrossings::FindStopBetweenFaces(const Branch& branch,
+                                                                                   const Stop& start, const Stop& end,
+                                                                                   int k) {
+  if (start.node < 0 || end.node < 0) return std::nullopt;
+  VyrPCurve* const pcurve = branch.pcurves[k];
+  const VyrContactSide &own = nodes_[start.node].sides[k], &next = nodes_[end.node].sides[k];
+  const auto isInside = [&](const VyrContactSide& side) {
+    return side.face && side.GetCell() == side.face && side.face->GetSurface() == pcurve->GetSurface();
+  };
+  Beneath beneath;
+  const Piece way{branch.curve, start.at, end.at, {}, {}, {branch.pcurves[0], branch.pcurves[1]}};
+  if (!isInside(own) || !isInside(next) || own.face == next.face || !FindBeneath(1 - k, way, beneath))
+    return std::nullopt;
+  const auto getPlace = [&](const Stop& stop) {
+    return branch.curve->ConvertParam({stop.at, branch.curve}, pcurve).GetParam();
+  };
+  const auto parts = VyrFaceTrimmer(own.face).Trim(pcurve, getPlace(start), getPlace(end));
+  if (parts.empty() || parts.front().position != -1 || !parts.front().end.place.edge) return std::nullopt;
+  const double at = branch.curve->ConvertParam({parts.front().end.at, pcurve}, branch.curve).GetParam();
+  const VyrMathPoint point = branch.GetPoint(at);
+  const int node =
+      k == 0 ? AddNodeOnFaces(point, own.face, beneath.face) : AddNodeOnFaces(point, beneath.face, own.face);
+  if (node == start.node || node == end.node) return std::nullopt;
+  return Stop{at, node, nodes_[node].point.DistanceTo(point)};
 }
 
 bool VyrSurfaceCrossings::EndsOutside(const Branch& branch, Stop& stop, const Stop& next,
