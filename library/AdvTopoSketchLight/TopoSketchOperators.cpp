@@ -191,17 +191,22 @@ private:
          TopoGeodesicPassCorners(configuration_, input_.supportShell, face, way.parameter, way.direction)) {
       next.Enter();
       if (next.consumedLength > most || length - next.consumedLength <= resolution_) continue;
-      try {
-        Stretch stretch = TraceOn(next.face, next.parameter, next.direction, length - next.consumedLength);
-        if (stretch.edges.Size() == 0) continue;
-        stretch.leapt += next.consumedLength;
-        face = next.face;
-        return stretch;
-      } catch (const VyrError&) {
-        // the line does not lead onto this face
-      }
+      if (Stretch stretch = TraceNext(next, face, length); stretch.edges.Size() > 0) return stretch;
     }
     return {};
+  }
+
+  // On the next face, which takes the place of the given one; nothing when the line does not lead there.
+  Stretch TraceNext(const VyrGeodesicContinuation& next, VyrFace*& face, double length) {
+    try {
+      Stretch stretch = TraceOn(next.face, next.parameter, next.direction, length - next.consumedLength);
+      if (stretch.edges.Size() == 0) return {};
+      stretch.leapt += next.consumedLength;
+      face = next.face;
+      return stretch;
+    } catch (const VyrError&) {
+      return {};
+    }
   }
 
   Stretch TraceBeside(const VyrGeodesicContinuation& way, VyrFace*& face, double length) {
@@ -262,15 +267,7 @@ private:
       for (VyrGeodesicContinuation& next :
            TopoGeodesicTurnCorner(configuration_, input_.supportShell, corner, face, way.parameter, way.direction)) {
         next.Enter();
-        try {
-          Stretch stretch = TraceOn(next.face, next.parameter, next.direction, length - next.consumedLength);
-          if (stretch.edges.Size() == 0) continue;
-          stretch.leapt += next.consumedLength;
-          face = next.face;
-          return stretch;
-        } catch (const VyrError&) {
-          // this way round leads nowhere
-        }
+        if (Stretch stretch = TraceNext(next, face, length); stretch.edges.Size() > 0) return stretch;
       }
     }
     return {};

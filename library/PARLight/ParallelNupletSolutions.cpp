@@ -159,6 +159,27 @@ bool VyrParallelNuplet::ExtendGuide(VyrEdge& edge, VyrTopDistanceTool& distanceT
   return isExtended;
 }
 
+namespace {
+// The curve that is offset, its sense along the wire, and the face beneath it, whose normal tells the side.
+struct ChosenCurve {
+  VyrCurve* curve = nullptr;
+  VyrCrvLimits limits{};
+  short sense = 2;
+  VyrFace* support = nullptr;
+  short supportSense = 2;
+};
+
+ChosenCurve ChooseCurve(VyrEdge& edge, VyrTopRibMacroTool& macroTool, VyrTopDistanceTool& distanceTool,
+                        VyrSoftwareConfiguration* configuration) {
+  VyrTopData data(configuration, nullptr);
+  VyrSelectCurveParallelTool selector(edge.GetFactory(), &data, macroTool.GetSupportDomain(kWire),
+                                      macroTool.GetSupportBody(kShell), &distanceTool);
+  ChosenCurve chosen;
+  selector.GetCurveAndLimits(&edge, chosen.curve, chosen.sense, chosen.limits, chosen.support, chosen.supportSense);
+  return chosen;
+}
+}  // namespace
+
 VyrConnect* VyrParallelNuplet::CreateConnectAlongEdge(VyrEdge& edge, VyrFace& face) {
   VyrParallelTool& tool = *GetParallelTool(*this);
   VyrTopRibMacroTool& macroTool = *tool.GetMacroTool();
@@ -182,31 +203,23 @@ VyrConnect* VyrParallelNuplet::CreateConnectAlongEdge(VyrEdge& edge, VyrFace& fa
   if (!surface || !face.GetBoundingBox(box)) return nullptr;
   const bool isNear = VyrIsBoxIntersecting(curve, limits, box, GetGreatestDistance(*guide.connectTool));
 
-  // The curve that is offset, its sense along the wire, and the face beneath it, whose normal tells the side.
-  short onCurve = 1, sense = 2, supportSense = 2;
-  edge.GetCurve(&onCurve);
-  VyrFace* support = nullptr;
-  if (distanceTool) {
-    VyrTopData data(configuration, nullptr);
-    VyrSelectCurveParallelTool selector(GetFactory(), &data, macroTool.GetSupportDomain(kWire),
-                                        macroTool.GetSupportBody(kShell), distanceTool);
-    VyrCurve* chosen = nullptr;
-    VyrCrvLimits chosenLimits;
-    selector.GetCurveAndLimits(&edge, chosen, sense, chosenLimits, support, supportSense);
-    if (chosen && chosen != curve) {
-      limits = isExtended ? edge.GetCurve()->ConvertLimits(limits, chosen) : chosenLimits;
-      curve = chosen;
-    }
+  ChosenCurve chosen;
+  if (distanceTool) chosen = ChooseCurve(edge, macroTool, *distanceTool, configuration);
+  if (chosen.curve && chosen.curve != curve) {
+    limits = isExtended ? edge.GetCurve()->ConvertLimits(limits, chosen.curve) : chosen.limits;
+    curve = chosen.curve;
   }
-  if (sense == 2) sense = onCurve * guide.inWire;
+  short onCurve = 1;
+  edge.GetCurve(&onCurve);
+  const short sense = chosen.sense == 2 ? onCurve * guide.inWire : chosen.sense;
 
-  const short sideOfSupport = supportSense == -1 ? -1 : 1;
+  const short sideOfSupport = chosen.supportSense == -1 ? -1 : 1;
   connectSide_ = tool.GetSide() * sense * sideOfSupport;
   guide.connectTool->SetSide(connectSide_);
   guide.connectTool->SetVariableAttribute(&face);
   if (!distanceTool || !distanceTool->KnowsFaces()) {
-    if (!support) return nullptr;
-    guide.connectTool->SetSupportSurface(support->GetSurface(), 1);
+    if (!chosen.support) return nullptr;
+    guide.connectTool->SetSupportSurface(chosen.support->GetSurface(), 1);
   }
   short inShell = 1;
   macroTool.GetSupportDomain(kShell)->GetPosition(&face, &inShell);

@@ -474,6 +474,26 @@ void ShellRays::StartBesideFace(Front& front) const {
   }
 }
 
+namespace {
+// In space, of length 1.
+template <class Frame>
+VyrMathVector GetAhead(const Frame& frame, const VyrMathVector2D& way) {
+  VyrMathVector ahead = frame.du * way.GetX() + frame.dv * way.GetY();
+  ahead.Normalize();
+  return ahead;
+}
+
+// Without what lies before the line begins.
+void Take(ShellRays::Leg leg, std::vector<ShellRays::Leg>& legs) {
+  if (leg.start < 0) {
+    if (leg.end <= 0) return;
+    leg.from = leg.from + (leg.to - leg.from) * (-leg.start / (leg.end - leg.start));
+    leg.start = 0;
+  }
+  legs.push_back(leg);
+}
+}  // namespace
+
 ShellRays::Ray ShellRays::Shoot(const Start& start) const {
   constexpr int kMostLegs = 2000, kMostOnRim = 50, kMostBeside = 10;
   Ray ray{start.direction, {}};
@@ -485,19 +505,6 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
               0};
   front.way = Flatten(front.face, front.at, start.direction);
   if (!start.border) StartBesideFace(front);
-  const auto getAhead = [](const Frame& frame, const VyrMathVector2D& way) {
-    VyrMathVector ahead = frame.du * way.GetX() + frame.dv * way.GetY();
-    ahead.Normalize();
-    return ahead;
-  };
-  const auto take = [&ray](Leg leg) {
-    if (leg.start < 0) {  // before the line begins
-      if (leg.end <= 0) return;
-      leg.from = leg.from + (leg.to - leg.from) * (-leg.start / (leg.end - leg.start));
-      leg.start = 0;
-    }
-    ray.legs.push_back(leg);
-  };
   int nbBeside = 0, nbOnRim = 0;
   bool isOverHole = false;  // where it goes on straight, as there may be more of the face behind
   while (static_cast<int>(ray.legs.size()) < kMostLegs) {
@@ -510,8 +517,8 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
     Leg leg{front.face, front.at, step.to, front.done, front.done + step.length, nullptr, {}, {}};
     if (isInside) {
       if (isOverHole && !IsInside(front.face, step.to)) return ray;
-      leg.ahead = getAhead(EvalFrame(chart, step.to), step.way);
-      take(leg);
+      leg.ahead = GetAhead(EvalFrame(chart, step.to), step.way);
+      Take(leg, ray.legs);
       front.done += step.length;
       front.at = step.to, front.way = step.way;
       front.entry.free = std::max(front.entry.free - step.length, 0.0);
@@ -522,10 +529,10 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
     const BorderHit hit = FindHit(front, step);
     leg.to = hit.uv;
     leg.end = front.done + hit.length;
-    leg.ahead = getAhead(hit.frame, hit.way);
+    leg.ahead = GetAhead(hit.frame, hit.way);
     leg.exit = chart.edges[step.exit.chain][step.exit.piece];
     leg.exitAt = hit.frame.point;
-    take(leg);
+    Take(leg, ray.legs);
     front.done = leg.end;
     if (!leg.exit) return ray;
     nbOnRim = leg.exit == front.entry.edge ? nbOnRim + 1 : 0;

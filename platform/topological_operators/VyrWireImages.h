@@ -174,6 +174,8 @@ private:
   double FindPlaceOver(const VyrEdge& joint, double ratio, int step) const;
   double GetChord(int step) const;
   void FollowGap(VyrEdge& gap, int step, double from, double to, std::vector<Piece>& found);
+  // Where to look for a gap under a part of an edge of the wire, in its order.
+  std::vector<double> FindProbes(const VyrEdge& gap, int step, double from, double to) const;
   // Images of a wire that crosses a gap end on both sides of it, or in it.
   void GoOnOverGaps();
   // Pieces that meet the next one anyhow, and those that they reach.

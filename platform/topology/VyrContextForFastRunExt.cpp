@@ -3,11 +3,10 @@
 #include "VyrBody.h"
 #include "VyrFace.h"
 #include "VyrKroAttribute.h"
-#include "VyrKroJournalItem.h"
-#include "VyrKroJournalList.h"
 #include "VyrKroStream.h"
 #include "VyrPAD.h"
 #include "VyrTopOperator.h"
+#include "VyrVisitComposed.h"
 
 void VyrContextForFastRun::SetFastRunStatusImpossible(const char* text) {
   if (VyrContextForFastRunExt* const extension = GetExtensible()) extension->SetFastRunStatusImpossible(text);
@@ -74,20 +73,14 @@ VyrContextForFastRunExt::JournalFaces* VyrContextForFastRunExt::GetJournalFaces(
     }
   };
   for (const VyrRef<VyrKroJournalList>& journal : oldJournals_) {
-    if (!journal) continue;
-    const auto composed = VyrRef<VyrKroJournalList>::Adopt(journal->Duplicate());
-    composed->Tass();
-    for (VyrKroJournal* entry = nullptr; (entry = composed->Next(entry));) {
-      VyrListPtrVyrGeometry firsts, lasts;
-      entry->GetItem()->GetFirstObjs(firsts);
-      entry->GetItem()->GetLastObjs(lasts);
+    VyrVisitComposed(journal.get(), [&](int type, const auto& firsts, const auto& lasts) {
       add(firsts, journalFaces_->origins);
-      if (entry->GetType() == VyrKroJournal::Creation) {
+      if (type == VyrKroJournal::Creation) {
         add(lasts, journalFaces_->created);
-      } else if (entry->GetType() != VyrKroJournal::Keeping) {
+      } else if (type != VyrKroJournal::Keeping) {
         add(lasts, journalFaces_->modified);
       }
-    }
+    });
   }
   return journalFaces_.get();
 }

@@ -9,6 +9,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
+#include "VyrVisitComposed.h"
 
 namespace {
 // Both edges run through the same places: each lies on the other's curve, from end to end.
@@ -58,18 +59,14 @@ void VyrqmoJournalUtil::ChangeJournalType1ToType2(VyrKroJournalList* from, int t
 void VyrqmoJournalUtil::ResultCellListFromCreationOrModification(VyrKroJournalList* journal, VyrListPtrVyrCell& cells,
                                                                  int dimension) {
   if (VyrIsMissing({journal})) return;
-  const auto steps = VyrRef<VyrKroJournalList>::Adopt(journal->Duplicate());
-  steps->Tass();
   VyrCellHashTable found;
   found.Insert(cells);
-  for (VyrKroJournal* entry = nullptr; (entry = steps->Next(entry));) {
-    if (entry->GetType() < VyrKroJournal::Creation || entry->GetType() > VyrKroJournal::Absorption) continue;
-    VyrListPtrVyrGeometry lasts;
-    entry->GetItem()->GetLastObjs(lasts);
+  VyrVisitComposed(journal, [&](int type, const auto&, const VyrListPtrVyrGeometry& lasts) {
+    if (type < VyrKroJournal::Creation || type > VyrKroJournal::Absorption) return;
     for (VyrGeometry* const object : lasts) {
       if (!object || !object->IsATypeOf(VyrCell::kTypeId)) continue;
       auto* const cell = static_cast<VyrCell*>(object);
       if ((dimension < 0 || cell->GetDimension() == dimension) && found.Insert(cell)) cells.Append(cell);
     }
-  }
+  });
 }

@@ -23,26 +23,6 @@ constexpr double kOneImage = 1e-4;
 constexpr double kEdgeOn = 0.01;
 constexpr std::size_t kMostPairs = 5000;
 
-// A part of a straight line.
-class SegmentView : public VyrGeoView {
-public:
-  SegmentView(const VyrMathPoint& origin, const VyrMathVector& direction, double low, double high)
-      : VyrGeoView(1), origin_(origin), direction_(direction) {
-    range_.low[0] = low;
-    range_.high[0] = high;
-  }
-  void Eval(const double* at, int, VyrGeoJet& jet) const override {
-    jet = {};
-    jet.point = origin_ + direction_ * at[0];
-    jet.d[0] = direction_;
-  }
-  VyrGeoBounds GetBounds(const VyrGeoRange&) const override { return {{1, 0}, {}, {}}; }
-
-private:
-  VyrMathPoint origin_;
-  VyrMathVector direction_;
-};
-
 }  // namespace
 
 // Where the way from the curve's point to the surface's is square to the surface, or runs along the direction.
@@ -184,7 +164,7 @@ void VyrCurveProjector::SetCentre(const Centre& centre) {
   if (centre.axis.Norm() > 0) {
     const VyrPiece& whole = curveTree_[VyrPieceTree::kWhole];
     const double middle = (whole.middle.point - centre.origin) * centre.axis, reach = whole.GetDiagonal() + resolution_;
-    VyrPieceTree axis(std::make_shared<SegmentView>(centre.origin, centre.axis, middle - reach, middle + reach));
+    VyrPieceTree axis(VyrMakeView(centre.origin, centre.axis, middle - reach, middle + reach));
     VyrGeoPlace place;
     if (VyrFindNearest(axis, curveTree_, VyrMathInfinite, place) &&
         place.onA.DistanceTo(place.onB) < resolution_ / 100) {
@@ -365,7 +345,7 @@ void VyrCurveProjector::FindFeet(double t, std::vector<VyrTraceNode>& feet) {
       nearest = std::max(nearest, -bound_) - resolution_;
       farthest = std::min(farthest, bound_) + resolution_;
       if (nearest >= farthest) return;
-      VyrPieceTree line(std::make_shared<SegmentView>(at.point, way, nearest, farthest));
+      VyrPieceTree line(VyrMakeView(at.point, way, nearest, farthest));
       VyrFindCommon(line, tree_, resolution_, resolution_, places, stretches);
       for (const VyrGeoStretch& stretch : stretches) AddFeetAlong(t, stretch, feet);
     } else if (centre_) {

@@ -340,6 +340,19 @@ bool VyrWireImages::GoOnToCorner(Piece& piece, int end, VyrEdge& gap) {
   return true;
 }
 
+std::vector<double> VyrWireImages::FindProbes(const VyrEdge& gap, int step, double from, double to) const {
+  constexpr int kProbes = 16;
+  std::vector<double> probes;
+  for (int i = 0; i <= kProbes; ++i) probes.push_back(std::lerp(from, to, double(i) / kProbes));
+  for (const double ratio : {0.0, 0.25, 0.5, 0.75, 1.0}) {
+    const double at = FindPlaceOver(gap, ratio, step);
+    if ((at - from) * (to - at) > 0) probes.push_back(at);
+  }
+  std::ranges::sort(probes);
+  if (from > to) std::ranges::reverse(probes);
+  return probes;
+}
+
 void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, std::vector<Piece>& found) {
   const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
   // Where another edge beside this one is nearer, the wire follows that one.
@@ -365,15 +378,7 @@ void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, st
     }
     return in;
   };
-  constexpr int kProbes = 16;
-  std::vector<double> probes;
-  for (int i = 0; i <= kProbes; ++i) probes.push_back(std::lerp(from, to, double(i) / kProbes));
-  for (const double ratio : {0.0, 0.25, 0.5, 0.75, 1.0}) {
-    const double at = FindPlaceOver(gap, ratio, step);
-    if ((at - from) * (to - at) > 0) probes.push_back(at);
-  }
-  std::ranges::sort(probes);
-  if (from > to) std::ranges::reverse(probes);
+  const std::vector<double> probes = FindProbes(gap, step, from, to);
   for (std::size_t i = 0, last = 0; i < probes.size(); i = last + 1) {
     last = i;
     if (!find(probes[i])) continue;
