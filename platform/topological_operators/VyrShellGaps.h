@@ -38,6 +38,8 @@ std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMat
 // little apart. Not the image on another layer of the shell.
 bool VyrIsBesidePlaceInGap(const VyrEdge& edge, const VyrPlaceInGap& place, const VyrMathPoint& point,
                            const VyrFace& face, const VyrMathPoint& image);
+// How far from a place in a corner the edges around that end, on either side.
+double VyrGetGapAround(const VyrVertex& corner, const VyrListPtrVyrEdge& edges, const VyrMathPoint& place);
 // The edges of the shell in whose gaps a vertex lies, also those that meet in a vertex there, and their widest gap; 0
 // where there is none.
 VyrListPtrVyrEdge VyrFindGapsUnder(VyrVertex* vertex, VyrBody* shell);

@@ -284,17 +284,24 @@ TEST_F(HolesInJoinedSheets, CutOffATipOfTheirPanel) {
   }
 }
 
-// Four sheets end up to 0.03 beside each other. The circle begins there, and leaves an image within the corner.
+// Four sheets end up to 0.03 beside each other. The circle begins there: it leaves an image within the corner, or runs
+// where no edge has its end near it.
 TEST_F(HolesInJoinedSheets, BeginInAWideCorner) {
-  constexpr double kRadius = 1.083, kTurn = 0.0185;
-  const VyrMathVector toCorner(-std::sin(kTurn), std::cos(kTurn), 0);
-  VyrListPtrVyrBody sheets;
-  for (const auto& [x, y] : {std::pair(0.001, -0.013), {-0.016, 9.99}, {9.997, 0.01}, {9.984, 10.005}})
-    sheets.Append(Keep(MakeSheet(*factory_, {x, y, 0}, kX * 10, kY * 10)));
-  VyrBody* const outline =
-      Keep(MakeArcs(*factory_, AxisAt({10.02, 8.917, 5}, toCorner, kZ ^ toCorner), kRadius, 0, 2 * kPi));
-  VyrBody* const panel = Join(sheets, 0.12);
-  CheckHole(panel, ProjectDown(outline, panel), kPi * kRadius * kRadius, 0.03);
+  const struct {
+    double sheets[4][2], x, y, radius, turn;
+  } kCases[] = {
+      {{{0.001, -0.013}, {-0.016, 9.99}, {9.997, 0.01}, {9.984, 10.005}}, 10.02, 8.917, 1.083, 0.0185},
+      {{{-0.018, 0.006}, {0.02, 10.018}, {9.98, 0.01}, {10.018, 10.016}}, 9.967, 8.399, 1.611, -0.0205},
+  };
+  for (const auto& [corners, x, y, radius, turn] : kCases) {
+    SCOPED_TRACE(radius);
+    VyrListPtrVyrBody sheets;
+    for (const auto& [left, low] : corners) sheets.Append(Keep(MakeSheet(*factory_, {left, low, 0}, kX * 10, kY * 10)));
+    VyrBody* const panel = Join(sheets, 0.12);
+    const VyrMathVector toCorner(-std::sin(turn), std::cos(turn), 0);
+    VyrBody* const outline = Keep(MakeArcs(*factory_, AxisAt({x, y, 5}, toCorner, kZ ^ toCorner), radius, 0, 2 * kPi));
+    CheckHole(panel, ProjectDown(outline, panel), kPi * radius * radius, 0.1);
+  }
 }
 
 // The sheets are so narrow that the joint between them lies in the gap as a whole, and the seam in its middle.

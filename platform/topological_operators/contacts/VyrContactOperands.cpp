@@ -20,6 +20,7 @@
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
+#include "VyrShellGaps.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
@@ -330,17 +331,7 @@ VyrListPtrVyrEdge VyrContactOperands::GetCommonGaps(int number, const VyrContact
 }
 
 double VyrContactOperands::GetGapAround(int number, const VyrVertex& vertex) const {
-  double gap = 0;
-  for (const VyrEdge* const edge : GetEdgesAround(number, vertex)) {
-    VyrCrvParam at;
-    if (!vertex.GetParamOnEdge(edge, at)) continue;
-    const VyrEdgeCurve* const curve = edge->GetCurve();
-    for (int i = 1; const VyrCurve* const side = curve->GetCurve(i); ++i) {
-      const VyrMathPoint end = side->EvalPoint(curve->ConvertParam(at, side));
-      gap = std::max(gap, end.DistanceTo(vertex.GetMathPoint()));
-    }
-  }
-  return gap;
+  return VyrGetGapAround(vertex, GetEdgesAround(number, vertex), vertex.GetMathPoint());
 }
 
 double VyrContactOperands::FindReachOfCrossing(const VyrCell* const (&cells)[2], const VyrMathPoint& point) const {

@@ -129,16 +129,24 @@ double GetDistanceToNormals(const VyrMathPoint& point, const std::vector<VyrMath
   return distance;
 }
 
+VyrListPtrVyrEdge GetEdgesAt(const VyrVertex& corner, const VyrEdge& edge) {
+  VyrListPtrVyrCell around;
+  corner.GetBoundedCells(edge.GetBody(), around);
+  VyrListPtrVyrEdge edges;
+  for (VyrCell* const cell : around) {
+    auto* const other = static_cast<VyrEdge*>(cell);
+    if (other->GetCurve()) edges.Append(other);
+  }
+  return edges;
+}
+
 // Of the faces that go on smoothly round the end of an edge, from those beside it.
 std::vector<VyrMathLine> GetNormalsAround(const VyrVertex& end, const VyrEdge& edge, const VyrCrvParam& there) {
   std::vector<VyrMathLine> normals = VyrGetNormalLines(edge, there);
   const VyrMathLine own = normals.front();
-  VyrListPtrVyrCell around;
-  end.GetBoundedCells(edge.GetBody(), around);
-  for (const VyrCell* const cell : around) {
-    const auto* const other = static_cast<const VyrEdge*>(cell);
+  for (const VyrEdge* const other : GetEdgesAt(end, edge)) {
     VyrCrvParam at;
-    if (other == &edge || !other->GetCurve() || !end.GetParamOnEdge(other, at)) continue;
+    if (other == &edge || !end.GetParamOnEdge(other, at)) continue;
     std::ranges::copy_if(VyrGetNormalLines(*other, at), std::back_inserter(normals),
                          [&](const VyrMathLine& normal) { return IsSmooth(own, normal, edge); });
   }
@@ -193,7 +201,13 @@ std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMat
     const VyrVertex* const end = isSmooth && beside > reach ? FindEnd(edge, at) : nullptr;
     if (end) beside = GetDistanceToNormals(point, GetNormalsAround(*end, edge, at));
   }
-  if (beside > reach || (direction && IsInWallAlong(*direction, edge, at))) return std::nullopt;
+  if (beside > reach) {
+    // In a wide corner no edge has its end near every place.
+    const VyrVertex* const corner = FindEnd(edge, at);
+    if (!corner || beside > VyrGetGapAround(*corner, GetEdgesAt(*corner, edge), curve.EvalPoint(at)) + resolution)
+      return std::nullopt;
+  }
+  if (direction && IsInWallAlong(*direction, edge, at)) return std::nullopt;
   return VyrPlaceInGap{at, way.Norm()};
 }
 
@@ -214,6 +228,20 @@ bool VyrIsBesidePlaceInGap(const VyrEdge& edge, const VyrPlaceInGap& place, cons
                aside = std::sqrt(std::max(0.0, there.SquareDistanceTo(image) - above * above));
   return aside <= kFastest * (width + edge.GetTolerance().GetSharpnessAngle() * height) &&
          above <= width + kSlope * aside;
+}
+
+double VyrGetGapAround(const VyrVertex& corner, const VyrListPtrVyrEdge& edges, const VyrMathPoint& place) {
+  double gap = 0;
+  for (const VyrEdge* const edge : edges) {
+    VyrCrvParam at;
+    if (!corner.GetParamOnEdge(edge, at)) continue;
+    const VyrEdgeCurve* const curve = edge->GetCurve();
+    for (int i = 1; const VyrCurve* const side = curve->GetCurve(i); ++i) {
+      const VyrMathPoint end = side->EvalPoint(curve->ConvertParam(at, side));
+      gap = std::max(gap, end.DistanceTo(place));
+    }
+  }
+  return gap;
 }
 
 VyrListPtrVyrEdge VyrFindGapsUnder(VyrVertex* vertex, VyrBody* shell) {
