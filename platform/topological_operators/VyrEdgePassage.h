@@ -43,6 +43,9 @@ private:
   double FindEndOfStretch(double at, int sense) const;
   // Between two samples at which the member has opposite signs.
   Sample FindZero(Sample low, Sample high, double Sample::*value) const;
+  // How far from the surface the edge would get past an end of a stretch before it turned back. A crossing just before
+  // the end of an edge is none the less one, though the end hardly leaves the surface.
+  static double GetDepthBeyond(const Sample& end, const Sample& before);
 
   const VyrEdgeCurve* curve_;
   VyrListPtrVyrFace beside_;

@@ -75,8 +75,9 @@ private:
   int activeGuests_ = 0;
 };
 
-// In resolutions: how far an edge may get from the edge on which it lies.
-constexpr double kVyrAlongEdge = 2;
+// In resolutions: how far an edge may get from the edge on which it lies. Parts stand off by just two of them quite
+// often, and rounding must not tell that for one end of a strip and not for the other.
+constexpr double kVyrAlongEdge = 2.02;
 
 // Nothing but cells that wait for their removal holds it, or it waits itself: it will cut nothing any more.
 bool VyrIsLeftOver(const VyrCell* cell);

@@ -52,7 +52,9 @@ TEST_F(RoundFits, PutABallBackIntoItsCup) {
     double radius, level;
     VyrMathVector aside;
     double smaller;
-  } cases[] = {{3, -0.996, {0.00401, 0.0056, 0.01357}, 0.00031}, {4, 0, {-0.004024, -0.005728, 0.0136}, 0.004}};
+  } cases[] = {{3, -0.996, {0.00401, 0.0056, 0.01357}, 0.00031},
+               {4, 0, {-0.004024, -0.005728, 0.0136}, 0.004},
+               {5, -0.00757, {0, -0.00229, 0.00357}, 0}};
   VyrBody* const plate = Plate(-10, 10);
   for (const auto& [radius, level, aside, smaller] : cases) {
     const VyrMathPoint centre(0, 0, level);
@@ -76,6 +78,13 @@ TEST_F(RoundFits, CutABallInItsCupAlongBothSeams) {
   VyrBody* const cup = Trim(Plate(-10, 10), Keep(Sphere({0.001268, 0, -1}, 3)(*factory_)), 1, -1);
   VyrBody* const whole = Trim(cup, Keep(Sphere({0, -0.001, -1}, 3.000514)(*factory_)), 1, 1);
   PartBy(Wall({-60, 0, -60}, kX), whole, std::abs(MeasureVolume(whole)), 0.5);
+}
+
+// Their walls cross halfway between the seams of both bores, so near to these that all three seem to be one.
+TEST_F(RoundFits, UniteBoredPlatesThatOverlap) {
+  VyrBody* const low = Trim(Plate(-10, 10.0033), Pin({0, 0, -7}, 3, 12), 1, -1);
+  VyrBody* const high = Trim(Plate(0, 10), Pin({0.005, 0, -5}, 3, 12), 1, -1);
+  EXPECT_NEAR(MeasureVolume(Trim(low, high, 1, 1)), 32000 - kPi * 9 * 14, 1);
 }
 
 // The dowel leaves room in its bores that is thinner than the resolution on one side and thicker on the other one.
@@ -153,7 +162,22 @@ TEST_F(RoundFits, PartBesideTheirSeams) {
                   VyrBody* const whole = Trim(Trim(low, Pin({0, 0.00118, -3}, 6, 6), 1, 1), high, 1, 1);
                   return Trim(whole, Keep(Level(0.00359)(*factory_)), 1, -1);
                 },
-                0}};
+                0},
+               {"just below the joint of two plates, whose dowel crosses its bore halfway between both seams",
+                [&] {
+                  VyrBody* const low = Trim(Plate(-10, 10), Pin({0, 0, -5}, 2, 10), 1, -1);
+                  VyrBody* const high = Trim(Plate(0, 10), Pin({0, 0.002, -4.997}, 2, 10), 1, -1);
+                  VyrBody* const whole = Trim(Trim(low, Pin({0.004, 0, -5}, 2, 10), 1, 1), high, 1, 1);
+                  return Trim(whole, Keep(Level(-0.002)(*factory_)), 1, -1);
+                },
+                0},
+               {"beside the poles of a ball and its cup",
+                [&] {
+                  VyrBody* const cup = Trim(Plate(-10, 10), ball({-0.00414, 0.0047, 1}, 7, kX, kY), 1, -1);
+                  VyrBody* const whole = Trim(cup, ball({0, 0, 1}, 7, kX, kY), 1, 1);
+                  return Trim(whole, Wall({-60, 0.002, -60}, kX), -1, -1);
+                },
+                -0.001}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody* const whole = it.make();
@@ -282,6 +306,14 @@ TEST_F(RoundFits, UniteABallWithItsGroove) {
     EXPECT_NEAR(std::abs(MeasureVolume(whole)), std::abs(MeasureVolume(inner)) + 4 * kPi * radius * radius * radius / 3,
                 0.1);
   }
+}
+
+// The seam of the groove leaves the ball just before its end, and is as good as on it from there.
+TEST_F(RoundFits, PutABallOntoTheSeamOfItsGroove) {
+  VyrBody* const groove = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0, -0.0020689, 0.003}, kY, -kX), 8, 2)));
+  VyrBody* const inner = Trim(Pin({-0.001396, 0, -2}, 7, 4), groove, 1, -1);
+  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, AxisAt({-0.002, -8, 0}, kX, kY), 1.9979274)));
+  EXPECT_NEAR(MeasureVolume(Trim(inner, ball, 1, 1)), MeasureVolume(inner) + MeasureVolume(ball), 0.01);
 }
 
 // It reaches through the rim of the groove by less than the resolution: they do not cross there.

@@ -190,6 +190,8 @@ std::optional<VyrContactPiece> VyrDetours::FindBetweenFaces(const Piece& piece, 
   } else {
     nodes = Follow(piece, start, far, resolution_ / 20);
   }
+  // It would have to turn back.
+  if (nodes.back().tangent * (target - nodes.back().point) <= 0) return std::nullopt;
   nodes.push_back(MakeEnd(piece, target, nodes.back()));
   if (end == 0) VyrReverse(nodes);
   VyrEdgeCurve* const curve =

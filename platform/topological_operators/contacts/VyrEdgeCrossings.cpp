@@ -304,7 +304,7 @@ void VyrEdgeCrossings::MakeNodesOfCrossings() {
       const VyrEdge* const passing = nodes_[node].sides[1 - it.operand].edge;
       if (IsAtPole(it.operand, it.edge, *end)) {
         nodes_[corner].isCorner = true;
-      } else if (nodes_[node].sides[it.operand].vertex ||
+      } else if (nodes_[node].sides[0].vertex || nodes_[node].sides[1].vertex ||
                  (passing && VyrGetDistanceFrom(*passing, nodes_[corner].point) > resolution_)) {
         continue;  // another corner, or a crossing of edges beside the vertex
       }
@@ -329,8 +329,11 @@ bool VyrEdgeCrossings::IsAtPole(int number, const VyrEdge* edge, const VyrVertex
 }
 
 bool VyrEdgeCrossings::StaysOnFace(const Crossing& crossing, const VyrVertex& end) const {
-  constexpr double kFarthest = 10;  // in resolutions
-  if (end.GetMathPoint().DistanceTo(crossing.point) > kFarthest * resolution_) return false;
+  // A strip beside the border of a sheet lies on the face as a whole, but of two faces at an edge each leaves it alone.
+  constexpr double kFarthestOnBorder = 10;  // in resolutions
+  const bool isBorder = operands_.GetFacesBeside(crossing.operand, crossing.edge).Size() < 2;
+  const double farthest = isBorder ? kFarthestOnBorder : VyrContactNodes::kReach;
+  if (end.GetMathPoint().DistanceTo(crossing.point) > farthest * resolution_) return false;
   VyrCrvParam at;
   if (!end.GetParamOnEdge(crossing.edge, at)) return false;
   const VyrEdgeCurve* const curve = crossing.edge->GetCurve();

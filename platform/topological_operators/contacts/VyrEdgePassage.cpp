@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "VyrCrvLimits.h"
 #include "VyrEdge.h"
@@ -11,6 +12,7 @@
 #include "VyrExactSections.h"
 #include "VyrFace.h"
 #include "VyrLevelRun.h"
+#include "VyrMathConstants.h"
 #include "VyrStaysNear.h"
 #include "VyrSurface.h"
 #include "VyrTangentSine.h"
@@ -173,32 +175,41 @@ VyrEdgePassage::Sample VyrEdgePassage::FindZero(Sample low, Sample high, double 
   return high;
 }
 
+double VyrEdgePassage::GetDepthBeyond(const Sample& end, const Sample& before) {
+  const double height = std::abs(end.height), step = std::copysign(1.0, end.height) * (end.at - before.at);
+  const double rise = end.slope * step, bend = (end.slope - before.slope) * step;
+  if (rise <= 0) return height;
+  return bend < 0 ? height - rise * rise / (2 * bend) : VyrMathInfinite;
+}
+
 std::vector<double> VyrEdgePassage::FindPlaces(double from, double to) const {
   std::vector<double> places;
   const double touching = FindDepthOfTouch(beside_, *surface_, resolution_) * resolution_;
   const auto add = [&](const Sample& sample) {
     if (sample.distance <= resolution_) places.push_back(sample.at);
   };
+  std::vector<Sample> samples;
+  for (int i = 0; i <= kSteps; ++i) samples.push_back(Measure(std::lerp(from, to, double(i) / kSteps)));
+  const Sample &first = samples.front(), &end = samples.back();
   // Between two turns the height changes its sign once at most.
-  Sample last = Measure(from), turn = last;
-  const auto reach = [&](Sample next) {
-    if (std::abs(next.height) < touching) next.height = 0;
+  Sample turn = first;
+  const auto reach = [&](Sample next, double depth) {
+    if (depth < touching) next.height = 0;
     if (turn.height * next.height < 0) add(FindZero(turn, next, &Sample::height));
     turn = next;
   };
-  reach(last);
-  if (from <= ends_[0]) add(last);
+  reach(first, GetDepthBeyond(first, samples[1]));
+  if (from <= ends_[0]) add(first);
   const auto isLevel = [](const Sample& sample) { return std::abs(sample.slope) <= kRoundingOfSine * sample.speed; };
   for (int i = 1; i <= kSteps; ++i) {
-    const Sample next = Measure(std::lerp(from, to, double(i) / kSteps));
-    if (!isLevel(last) && (isLevel(next) || last.slope * next.slope < 0)) {
-      reach(isLevel(next) ? next : FindZero(last, next, &Sample::slope));
-      if (turn.height * last.slope <= 0) add(turn);
-    }
-    last = next;
+    const Sample &last = samples[i - 1], &next = samples[i];
+    if (isLevel(last) || (!isLevel(next) && last.slope * next.slope >= 0)) continue;
+    const Sample level = isLevel(next) ? next : FindZero(last, next, &Sample::slope);
+    reach(level, std::abs(level.height));
+    if (turn.height * last.slope <= 0) add(turn);
   }
-  reach(last);
-  if (to >= ends_[1]) add(last);
+  reach(end, GetDepthBeyond(end, samples[kSteps - 1]));
+  if (to >= ends_[1]) add(end);
   return places;
 }
 
