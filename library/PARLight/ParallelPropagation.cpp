@@ -1,6 +1,7 @@
 // The raw parallels of the tangent pieces, each with the images of its guide's ends.
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "ExecuteParallel.h"
 #include "LayDownForParallel.h"
@@ -24,11 +25,15 @@
 
 namespace {
 
-// Of neighbouring wires one ends at the border and the other does not start there.
+// Of neighbouring wires one ends at the border and the other does not start there. Wires come as they were found: that
+// from the start of the guide need not be the first, nor that to its end the last.
 bool IsBorderUndecided(const VyrG1Parallel& parallel) {
-  for (std::size_t i = 1; i < parallel.startCodes.size(); ++i) {
-    if ((parallel.endCodes[i - 1] == VyrExtremityOnBorder) != (parallel.startCodes[i] == VyrExtremityOnBorder))
-      return true;
+  std::vector<int> order(parallel.startCodes.size());
+  std::iota(order.begin(), order.end(), 1);
+  std::ranges::stable_sort(order, {}, [&](int wire) { return wire == parallel.end ? 2 : wire != parallel.start; });
+  for (std::size_t i = 1; i < order.size(); ++i) {
+    const int before = parallel.endCodes[order[i - 1] - 1], after = parallel.startCodes[order[i] - 1];
+    if ((before == VyrExtremityOnBorder) != (after == VyrExtremityOnBorder)) return true;
   }
   return false;
 }

@@ -2,8 +2,10 @@
 #include "GeodesicParallelTest.h"
 #include "PatchBody.h"
 #include "Replays.h"
+#include "SplitFactories.h"
 #include "VyrCone.h"
 #include "VyrCylinder.h"
+#include "VyrHybSplit.h"
 #include "VyrPLine.h"
 #include "VyrSphere.h"
 
@@ -164,6 +166,31 @@ TEST_F(GeodesicParallel, OfASectionBesideTheTipOfACone) {
                   2 * (std::sqrt(slant * slant - one.distance * one.distance) - one.distance / std::tan(half)), 0.03);
     }
   }
+}
+
+// Three holes part one side of the line by little more than the resolution. Its pieces, which are not found in their
+// order, counted as some that end amid the shell.
+TEST_F(GeodesicParallel, TouchesTheHolesOfABentPlate) {
+  constexpr double kRadius = 155, kWide = 272.4, kHigh = 102.2986, kInset = 1, kDistance = 0.4, kHole = 3,
+                   kOver = 0.00102;
+  VyrSurface* const surface = factory_->CreateCylinder(VyrMathAxis(VyrMathO), kRadius, 0, kWide / kRadius, 0, kHigh);
+  VyrBody* plate = Keep(MakeSurfaceBody(*factory_, surface, 2));
+  VyrBody* const guide = Offset(GetBorder(plate), plate, kInset, 1);
+  const double turn = (kInset + kDistance - kOver) / kRadius + std::asin(kHole / kRadius);
+  const VyrMathVector out(std::cos(turn), std::sin(turn), 0), up(0, 0, 1);
+  for (const double z : {5.0, kHigh / 2, kHigh - 5}) {
+    const VyrMathAxis axis(VyrMathO + up * z + out * (kRadius - 5), up ^ out, up, out);
+    VyrBody* const pin = Keep(MakeFreeShells(Keep(MakeCylinder(*factory_, axis, kHole, 10))));
+    const std::unique_ptr<VyrHybSplit> bore(
+        VyrCreateTopSplitShell(factory_, &data_, plate, pin, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    bore->Run();
+    plate = Keep(bore->GetResult());
+  }
+  const VyrBody* const result = Offset(guide, plate, kDistance, 1);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 3);
+  EXPECT_NEAR(MeasureLength(result), 2 * (kWide + kHigh - 4 * (kInset + kDistance)) - 6 * std::sqrt(2 * kHole * kOver),
+              2e-3);
 }
 
 // A pipe in one face: the guide turns on its seam, and the parallels of both lines run over it.

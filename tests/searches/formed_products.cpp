@@ -295,7 +295,8 @@ void MakeGasket(Workshop& shop, Dice& dice) {
   VyrBody* const cover = former.Push(arc, kZ, high);
   shop.Expect("cover", MeasureArea(cover), wide * high, kRoom * (wide + high));
 
-  const double rim = dice.Between(1, 4), band = dice.Between(6, 10), bolt = dice.Between(1, 2);
+  // Bored aslant, holes are longer on the cover: they must not part the frame.
+  const double rim = dice.Between(1, 4), band = dice.Between(6, 10), bolt = dice.Between(1, 2) * std::cos(half);
   const auto getArea = [&](double inset) { return (wide - 2 * inset) * (high - 2 * inset); };
   const auto getSeen = [&](double inset) { return 2 * radius * std::sin(half - inset / radius) * (high - 2 * inset); };
   VyrBody* const field =
