@@ -5,11 +5,14 @@
 #include "Cutting.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
+#include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
+#include "VyrMathConstants.h"
+#include "VyrPCircle.h"
 #include "VyrPlane.h"
 #include "VyrReplay.h"
 #include "VyrTopCoincidentEdgesFinder.h"
@@ -141,4 +144,23 @@ TEST_F(MultiDisconnections, ImprintNeighboursWithoutTheirGap) {
     const double gap = homogenizes ? 0.015 : 0;  // the second square takes it in
     EXPECT_EQ(GetAreas(result), (std::vector<double>{9, 9 + gap, 82 - gap}));
   }
+}
+
+// Two parts of a round wall become one, so that its lid gets one edge in place of two: not in the input.
+TEST_F(MultiDisconnections, LeaveTheBodyThatTheySimplifyAsItWas) {
+  PatchBody parts(*factory_);
+  parts.AddPatches(factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, -10, 0), 3, 1);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+  PatchBody::Loop rim;
+  for (int i = 0; i < 3; ++i) {
+    rim.push_back({factory_->CreatePCircle(plane, {0, 0, plane}, 5, Vyr2PI * i / 3, Vyr2PI * (i + 1) / 3)});
+  }
+  parts.AddFace(plane, {rim});
+  VyrBody* const pot = Keep(parts.MakeShell());
+  const std::unique_ptr<VyrTopMultiDisconnect> op(
+      VyrTopMultiDisconnect::Create(factory_, &data_, pot, {MakeSquare({1, 1, 0}, 2)}, 0.001, 0, 0, 1, 0));
+  op->Run();
+  EXPECT_EQ(Keep(op->GetResult())->GetNbCells(2), 2 + 2);
+  EXPECT_EQ(pot->GetNbCells(1), 9);
+  EXPECT_EQ(FindFaults(pot), "");
 }

@@ -79,7 +79,13 @@ void VyrTBHUtilities::SimplifyCells(VyrGeoFactory* factory, VyrSoftwareConfigura
   copies.Add(body);
   for (VyrCell* const cell : cells) {
     copies.Add(cell);
-    if (auto* const edge = VyrAs<VyrEdge>(cell)) copies.Add(edge->GetCurve());
+    const auto* const edge = VyrAs<VyrEdge>(cell);
+    if (!edge) continue;
+    copies.Add(edge->GetCurve());
+    // Where two other edges are left at its ends, these merge as well.
+    for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      if (end) copies.Add(end);
+    }
   }
   copies.SetResultStatus(1, 1);
   if (copies.Run()) VyrKronull();
