@@ -201,6 +201,15 @@ TEST_F(RoundFits, PartABallInItsGroove) {
   for (const int side : {-1, 1}) EXPECT_NEAR(std::abs(MeasureVolume(Trim(whole, wall, side, -1))), half, 0.1);
 }
 
+// The plates overlap by little, with bores of one size.
+TEST_F(RoundFits, CutAPlateWithItsPinByTheNextPlate) {
+  constexpr double kOverlap = 0.0042, kBore = 36 * kPi;
+  VyrBody* const low = Trim(Plate(-10, 10), Pin({0, 0, -7}, 6, 12), 1, -1);
+  VyrBody* const high = Trim(Plate(-kOverlap, 10), Pin({0, 0, -5}, 6, 12), 1, -1);
+  VyrBody* const rest = Trim(Trim(low, Pin({-0.0049, 0.001, -7.0026}, 6, 14), 1, 1), high, 1, -1);
+  EXPECT_NEAR(MeasureVolume(rest), 16000 - kOverlap * (1600 - kBore) + 6.9974 * kBore, 1);
+}
+
 // The wall of the disc is within the resolution of the ball from its rim to the widest place of that.
 TEST_F(RoundFits, CutABallByADiscOfItsSize) {
   VyrBody* const ball = Keep(Sphere({0.002609, 0, 0}, 7)(*factory_));

@@ -128,13 +128,15 @@ double GetWidthAt(const VyrFace& face, const VyrEdge& edge, const VyrEdge& other
   return findFoot(edge, foot).DistanceTo(foot);
 }
 
+// What lies no farther apart than makes one place leaves no gap.
+double MakeGap(double apart, double resolution) {
+  return apart > kVyrOnePlace * resolution ? apart : std::min(apart, resolution);
+}
 }  // namespace
 
 double VyrGetGapOf(const VyrCell* cell) {
   if (cell->GetDimension() != 1) return 0;
-  const double gap = static_cast<const VyrEdge*>(cell)->GetCurve()->GetGap();
-  const double resolution = cell->GetTolerance().GetResolution();
-  return gap > kVyrOnePlace * resolution ? gap : std::min(gap, resolution);
+  return MakeGap(static_cast<const VyrEdge*>(cell)->GetCurve()->GetGap(), cell->GetTolerance().GetResolution());
 }
 
 void VyrContactOperands::Add(int number, const VyrListPtrVyrDomain& domains, const VyrListPtrVyrFace* only) {
@@ -247,7 +249,8 @@ void VyrContactOperands::BuildEdgeTrees() {
       // What was cut along a joint may end beside its vertex and have no gap of its own.
       for (const VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
         const VyrPointOnEdgeCurve* const own = end ? end->GetPointOnEdge(edge) : nullptr;
-        if (own) operand.gap = std::max(operand.gap, own->GetMathPoint().DistanceTo(end->GetMathPoint()));
+        const double apart = own ? own->GetMathPoint().DistanceTo(end->GetMathPoint()) : 0;
+        operand.gap = std::max(operand.gap, MakeGap(apart, resolution_));
       }
     }
     operand.edgeTree = VyrBoxTree(operand.edgeBoxes);
@@ -331,7 +334,7 @@ VyrListPtrVyrEdge VyrContactOperands::GetCommonGaps(int number, const VyrContact
 }
 
 double VyrContactOperands::GetGapAround(int number, const VyrVertex& vertex) const {
-  return VyrGetGapAround(vertex, GetEdgesAround(number, vertex), vertex.GetMathPoint());
+  return MakeGap(VyrGetGapAround(vertex, GetEdgesAround(number, vertex), vertex.GetMathPoint()), resolution_);
 }
 
 double VyrContactOperands::FindReachOfCrossing(const VyrCell* const (&cells)[2], const VyrMathPoint& point) const {

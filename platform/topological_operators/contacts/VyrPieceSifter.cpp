@@ -57,7 +57,7 @@ std::optional<double> VyrPieceSifter::FindOnPiece(int number, const Piece& piece
   };
   const bool isOnEdge = node.sides[0].edge == piece.supports[0] || node.sides[1].edge == piece.supports[1] ||
                         (endsAtEdge(0) && endsAtEdge(1));
-  const double room = isOnEdge ? GetRoomBesideEdges(node, piece) : resolution_;
+  const double onePlace = kVyrOnePlace * resolution_, room = isOnEdge ? GetRoomBesideEdges(node, piece) : onePlace;
   const VyrMathPoint foot = piece.curve->EvalPoint({at, piece.curve});
   const double distance = GetDistanceInFaces(node, piece, {at, piece.curve});
   if (at <= piece.from || at >= piece.to || distance > room) return std::nullopt;
@@ -66,7 +66,7 @@ std::optional<double> VyrPieceSifter::FindOnPiece(int number, const Piece& piece
     const VyrCell *const cell = node.sides[k].GetCell(), *const support = piece.supports[k];
     return cell && support->GetDimension() == 2 && cell != support && !cell->IsBounding(support);
   };
-  if (distance > resolution_ && (isElsewhere(0) || isElsewhere(1))) return std::nullopt;
+  if (distance > onePlace && (isElsewhere(0) || isElsewhere(1))) return std::nullopt;
   // Across a gap it may lie beside the end; or across a narrow face: the way there parts that, not this piece.
   const auto isAcross = [&](int end) {
     const double away = piece.GetEnd(end).DistanceTo(foot);
