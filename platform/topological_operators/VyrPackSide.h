@@ -82,6 +82,11 @@ private:
   static VyrMathVector GetWay(const Look& look, const Carrier& carrier);
   static const Carrier* FindNearest(const Look& look, const Carriers& carriers);
   std::optional<Side> CompareWithFaces(const Look& look, const Carriers& carriers) const;
+  // On the oriented normal.
+  static std::optional<double> MeasureHeight(const Carrier& carrier, const VyrMathPoint& point);
+  // Whether the face leaves the edge so flat that its slope tells nothing: what has met within the resolution may lie
+  // on one side of the other one there, and cross it far away.
+  static bool RunsBeside(const Look& look, const Carrier& carrier);
   std::optional<Side> StepInside(const Look& look, const Carriers& tangent) const;
   // Of a pack with a face that coincides. Mostly all do. Where bodies nearly lie in each other, and in the gaps of
   // joints, no edge may part such a face from others that lie clear of the reference: these tell the side.

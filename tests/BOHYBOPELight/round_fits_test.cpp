@@ -201,6 +201,14 @@ TEST_F(RoundFits, PartABallInItsGroove) {
   for (const int side : {-1, 1}) EXPECT_NEAR(std::abs(MeasureVolume(Trim(whole, wall, side, -1))), half, 0.1);
 }
 
+// On one side the ball reaches into the cup by a little more than the resolution, on the other one it leaves as much.
+TEST_F(RoundFits, PartABallInItsCup) {
+  VyrBody* const cup = Trim(Plate(-10.004, 10), Keep(Sphere({0.0018, -0.0028, -1.004}, 4)(*factory_)), 1, -1);
+  VyrBody* const whole = Trim(cup, Keep(Sphere({0.002, -0.004, -1.0031}, 4)(*factory_)), 1, 1);
+  VyrBody* const half = Trim(whole, Wall({-60, 0.001, -60}, kX), -1, -1);
+  PartBy(Wall({-0.0015, -60, -60}, kY), half, std::abs(MeasureVolume(half)), 1);
+}
+
 // The plates overlap by little, with bores of one size.
 TEST_F(RoundFits, CutAPlateWithItsPinByTheNextPlate) {
   constexpr double kOverlap = 0.0042, kBore = 36 * kPi;

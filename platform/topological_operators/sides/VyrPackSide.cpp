@@ -39,6 +39,8 @@ namespace {
 
 // Edges, in resolutions.
 constexpr double kShort = 10;
+// Into a face, as far from an edge as its place against another one is asked first.
+constexpr double kFirstStep = 10;
 
 bool IsShort(const VyrEdge& edge) {
   return edge.GetLength() < kShort * edge.GetTolerance().GetResolution();
@@ -591,15 +593,28 @@ std::optional<VyrPackSide::Side> VyrPackSide::CompareWithFaces(const Look& look,
   const auto isAhead = [&](const Carrier& carrier) {
     return carriers.size() == 1 || GetWay(look, carrier) * look.inwards > 0;
   };
-  const double rise = nearest->normal * look.inwards;
-  if (std::abs(rise) >= kVyrTangentSine || !isAhead(*nearest)) {
-    return Side{static_cast<short>(rise > 0 ? -1 : 1), carriers.size() == 1};
+  if (!RunsBeside(look, *nearest) || !isAhead(*nearest)) {
+    return Side{static_cast<short>(nearest->normal * look.inwards > 0 ? -1 : 1), carriers.size() == 1};
   }
   Carriers tangent;
   for (const Carrier& carrier : carriers) {
-    if (std::abs(carrier.normal * look.inwards) < kVyrTangentSine && isAhead(carrier)) tangent.push_back(carrier);
+    if (RunsBeside(look, carrier) && isAhead(carrier)) tangent.push_back(carrier);
   }
   return StepInside(look, tangent);
+}
+
+std::optional<double> VyrPackSide::MeasureHeight(const Carrier& carrier, const VyrMathPoint& point) {
+  VyrSurParam foot;
+  VyrMathVector normal;
+  if (carrier.surface->GetParam(point, foot) == 0 || !carrier.surface->EvalNormal(foot, normal)) return std::nullopt;
+  return (point - carrier.surface->EvalPoint(foot)) * normal * carrier.sense;
+}
+
+bool VyrPackSide::RunsBeside(const Look& look, const Carrier& carrier) {
+  const double slope = std::abs(carrier.normal * look.inwards), rise = slope * kFirstStep;
+  if (slope < kVyrTangentSine || rise > VyrContactNodes::kReach) return slope < kVyrTangentSine;
+  const std::optional<double> height = MeasureHeight(carrier, look.at);
+  return height && std::abs(*height) > rise * look.face->GetTolerance().GetResolution();
 }
 
 // The pack leaves the edge in the tangent plane: see where it goes. At the edge it may be a trifle on the other side.
@@ -607,18 +622,15 @@ std::optional<VyrPackSide::Side> VyrPackSide::StepInside(const Look& look, const
   const VyrSurface* const surface = look.face->GetSurface();
   const double resolution = surface->GetTolerance().GetResolution(), farthest = 0.1 * look.edge->GetLength();
   std::optional<Side> guess;
-  for (double step = std::min(10 * resolution, farthest); step > 0 && step <= farthest; step *= 2) {
+  for (double step = std::min(kFirstStep * resolution, farthest); step > 0 && step <= farthest; step *= 2) {
     const VyrSurParam there = VyrStepOnSurface(surface, look.param, look.inwards * step);
     if (guess && VyrLocateInFace(look.face, there).position == 1) return guess;
     const VyrMathPoint at = surface->EvalPoint(there);
     double nearest = VyrMathInfinite;
     for (const Carrier& carrier : tangent) {
-      VyrSurParam foot;
-      VyrMathVector normal;
-      if (carrier.surface->GetParam(at, foot) == 0) return std::nullopt;
-      if (!carrier.surface->EvalNormal(foot, normal)) return std::nullopt;
-      const double height = (at - carrier.surface->EvalPoint(foot)) * normal * carrier.sense;
-      if (std::abs(height) < std::abs(nearest)) nearest = height;
+      const std::optional<double> height = MeasureHeight(carrier, at);
+      if (!height) return std::nullopt;
+      if (std::abs(*height) < std::abs(nearest)) nearest = *height;
     }
     if (std::abs(nearest) > 0.1 * resolution) guess = Side{static_cast<short>(nearest > 0 ? -1 : 1)};
     if (std::abs(nearest) > resolution) return guess;
