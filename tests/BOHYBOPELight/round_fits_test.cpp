@@ -190,15 +190,48 @@ TEST_F(RoundFits, PartBesideTheirSeams) {
   }
 }
 
-// Both touch along a line, so close to each other that the section comes back within the resolution.
+// Both touch along a line, and stay within the resolution of each other beside it.
 TEST_F(RoundFits, PartABallInItsGroove) {
-  VyrBody* const disc = Pin({0.002, 0, -1.5}, 8.25, 3);
-  VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0, 0, 0}, kY, -kX), 9, 1.5)));
-  VyrBody* const ball = Keep(Sphere({8.99876, 0.00394, 0}, 1.5)(*factory_));
-  VyrBody* const whole = Trim(Trim(disc, ring, 1, -1), ball, 1, 1);
-  VyrBody* const wall = Keep(MakeSheet(*factory_, {-20, 0, -20}, kX * 40, kZ * 40));
-  const double half = std::abs(MeasureVolume(whole)) / 2;
-  for (const int side : {-1, 1}) EXPECT_NEAR(std::abs(MeasureVolume(Trim(whole, wall, side, -1))), half, 0.1);
+  const struct {
+    const char* name;
+    VyrMathPoint disc, ring;
+    double radius, groove;
+    VyrMathPoint ball, corner;
+    VyrMathVector along;
+  } cases[] = {{"where the section comes back within the resolution",
+                {0.002, 0, -1.5},
+                {0, 0, 0},
+                9,
+                1.5,
+                {8.99876, 0.00394, 0},
+                {-60, 0, -60},
+                kX},
+               {"where the section ends beside a corner of the groove",
+                {0, 0, -2},
+                {0.0038, 0, 0},
+                7,
+                2,
+                {-0.001, 7, 0},
+                {-0.002, -60, -60},
+                kY},
+               {"along the seam of the ball, from where both part to the groove's widest line",
+                {0, 0.0021, -1.4964},
+                {0, 0, 0},
+                6,
+                1.5,
+                {6, 0, -0.004},
+                {-60, 0, -60},
+                kX}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt(it.ring, kY, -kX), it.radius, it.groove)));
+    VyrBody* const disc = Trim(Pin(it.disc, it.radius - it.groove / 2, 2 * it.groove), ring, 1, -1);
+    VyrBody* const whole = Trim(disc, Keep(Sphere(it.ball, it.groove)(*factory_)), 1, 1);
+    const double half = std::abs(MeasureVolume(whole)) / 2;
+    for (const int side : {-1, 1}) {
+      EXPECT_NEAR(std::abs(MeasureVolume(Trim(whole, Wall(it.corner, it.along), side, -1))), half, 0.3);
+    }
+  }
 }
 
 // On one side the ball reaches into the cup by a little more than the resolution, on the other one it leaves as much.

@@ -22,13 +22,15 @@
 #include "VyrVertex.h"
 
 namespace {
-// Two corners that no edge joins.
-bool AreCornersApart(const VyrContactSide& a, const VyrContactSide& b) {
+// Two corners that no edge joins, or none of a face.
+bool AreCornersApart(const VyrContactSide& a, const VyrContactSide& b, const VyrFace* face = nullptr) {
   if (!a.vertex || !b.vertex || a.vertex == b.vertex) return false;
+  if (face && !(a.vertex->IsBounding(face) && b.vertex->IsBounding(face))) return false;
   VyrListPtrVyrCell around;
   a.vertex->GetBoundedCells(nullptr, around);
-  return std::ranges::none_of(
-      around, [&](const VyrCell* cell) { return cell->GetDimension() == 1 && b.vertex->IsBounding(cell); });
+  return std::ranges::none_of(around, [&](const VyrCell* cell) {
+    return cell->GetDimension() == 1 && b.vertex->IsBounding(cell) && (!face || cell->IsBounding(face));
+  });
 }
 
 // Of a place from a way. Where one face holds both they count as they are drawn there: either may lie as far beside it
@@ -428,9 +430,15 @@ bool VyrPieceSifter::HasAnotherBeside(const Piece& piece, const VyrBoxTree& tree
 
 bool VyrPieceSifter::PartsFace(const Piece& piece) const {
   const VyrContactNode &start = nodes_[piece.nodes[0]], &end = nodes_[piece.nodes[1]];
-  const auto staysOn = [&](const VyrEdge* edge) { return edge && StaysOnEdge(piece, *edge, resolution_); };
+  const auto staysOn = [&](const VyrContactSide& side) {
+    return side.edge && !side.vertex && StaysOnEdge(piece, *side.edge, resolution_);
+  };
   return std::ranges::any_of(std::array{0, 1}, [&](int k) {
-    return operands_.LieAcrossFace(k, start, end) && !staysOn(start.sides[k].edge) && !staysOn(end.sides[k].edge);
+    if (operands_.LieAcrossFace(k, start, end)) return !staysOn(start.sides[k]) && !staysOn(end.sides[k]);
+    // Along an edge of one face, from hole to border of another one.
+    return std::ranges::any_of(piece.others[k], [&](const VyrWayInFace& way) {
+      return AreCornersApart(start.sides[k], end.sides[k], way.face);
+    });
   });
 }
 
