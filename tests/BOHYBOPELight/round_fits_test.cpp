@@ -171,6 +171,13 @@ TEST_F(RoundFits, PartBesideTheirSeams) {
                   return Trim(whole, Keep(Level(-0.002)(*factory_)), 1, -1);
                 },
                 0},
+               {"between the poles of a ball and its cup",
+                [&] {
+                  VyrBody* const cup = Trim(Plate(-10, 10), ball({0, 0, 1}, 4, kX, kY), 1, -1);
+                  VyrBody* const whole = Trim(cup, ball({-0.002958, 0.003, 1}, 4, kX, kY), 1, 1);
+                  return Trim(whole, Keep(Level(-1.5483)(*factory_)), 1, -1);
+                },
+                -0.001},
                {"beside the poles of a ball and its cup",
                 [&] {
                   VyrBody* const cup = Trim(Plate(-10, 10), ball({-0.00414, 0.0047, 1}, 7, kX, kY), 1, -1);

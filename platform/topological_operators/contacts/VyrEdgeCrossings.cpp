@@ -303,6 +303,9 @@ void VyrEdgeCrossings::MakeNodesOfCrossings() {
       if (corner == node) break;
       const VyrEdge* const passing = nodes_[node].sides[1 - it.operand].edge;
       if (IsAtPole(it.operand, it.edge, *end)) {
+        // From farther off no curve leads there: in the parameters of the surface it would turn round the pole.
+        constexpr double kFarthest = 2;  // in resolutions
+        if (nodes_[corner].point.DistanceTo(nodes_[node].point) > kFarthest * resolution_) continue;
         nodes_[corner].isCorner = true;
       } else if (nodes_[node].sides[0].vertex || nodes_[node].sides[1].vertex ||
                  (passing && VyrGetDistanceFrom(*passing, nodes_[corner].point) > resolution_)) {
