@@ -4,10 +4,13 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <numeric>
+#include <set>
 
 #include "BodyMeasures.h"
 #include "Cutting.h"
 #include "HybridFactories.h"
+#include "JoinedSolids.h"
 #include "KnownSolid.h"
 #include "PatchBody.h"
 #include "SplitFactories.h"
@@ -413,42 +416,41 @@ public:
     return "";
   }
 
+  // Lines and arcs between places of a grid, whose ends lie a little beside them.
   std::string CheckJoin() {
-    // A way without turning back, in pieces.
-    std::vector<VyrMathPoint> corners{VyrMathO};
-    const int count = 3 + dice_.Below(6);
-    const bool isClosed = dice_.Chance(0.5);
-    const double radius = dice_.Chance(0.5) ? 10 : dice_.Between(1, 100);
-    for (int i = 0; i <= count; ++i) {
-      const double angle = Vyr2PI * i / (isClosed ? count : count + 2);
-      corners.push_back({radius * std::cos(angle), radius * std::sin(angle), isClosed ? 0 : i * radius / 5});
-    }
-    corners.erase(corners.begin());
-    if (isClosed) corners.back() = corners.front();
-    VyrListPtrVyrBody pieces;
+    constexpr int kPlaces = 9;
+    const double tolerance = dice_.Chance(0.5) ? 0.1 : 0.005, gap = dice_.Chance(0.3) ? 0 : tolerance / 4;
+    int degree[kPlaces] = {}, edges = 0, inner = 0;
+    std::vector<int> group(kPlaces);
+    std::iota(group.begin(), group.end(), 0);
     double length = 0;
-    std::vector<int> order;
-    for (int i = 0; i < count; ++i) order.push_back(i);
-    for (int i = count; i > 1; --i) std::swap(order[i - 1], order[dice_.Below(i)]);
-    const double gap = dice_.Chance(0.5) ? 0 : dice_.Between(0, 0.02);
-    for (const int i : order) {
-      VyrMathPoint a = corners[i], b = corners[i + 1];
-      const VyrMathVector by(dice_.Between(-gap, gap), dice_.Between(-gap, gap), dice_.Between(-gap, gap));
-      a += by;
-      if (dice_.Chance(0.5)) std::swap(a, b);
-      length += a.DistanceTo(b);
-      const VyrMathPoint middle = VyrMathPoint::Middle(a, b);
-      pieces.Append(dice_.Chance(0.7) ? MakePolyline(*factory_, {a, b}) : MakePolyline(*factory_, {a, middle, b}));
+    VyrListPtrVyrBody pieces;
+    const bool mayBranch = dice_.Chance(0.5);
+    std::set<std::pair<int, int>> met;
+    for (int count = 1 + dice_.Below(8); count > 0; --count) {
+      const int ends[] = {dice_.Below(kPlaces), dice_.Below(kPlaces)};
+      if (!met.insert(std::minmax(ends[0], ends[1])).second) continue;
+      if (ends[0] == ends[1] || (!mayBranch && (degree[ends[0]] > 1 || degree[ends[1]] > 1))) continue;
+      VyrMathPoint at[2];
+      for (const int i : {0, 1}) {
+        at[i] = {4. * (ends[i] % 3), 4. * (ends[i] / 3), 0};
+        at[i] += VyrMathVector(dice_.Between(-gap, gap), dice_.Between(-gap, gap), dice_.Between(-gap, gap));
+        ++degree[ends[i]];
+      }
+      const int parts = 1 + dice_.Below(3);
+      pieces.Append(MakeArc(at[0], at[1], parts));
+      edges += parts, inner += parts - 1, length += MeasureLength(pieces[pieces.Size()]);
+      const int a = group[ends[0]], b = group[ends[1]];
+      std::ranges::replace(group, a, b);
     }
-    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &pieces));
-    join->SetTolerance(0.1);
-    join->Run();
-    VyrBody* const joined = join->GetResult();
-    if (!joined) return "join: nothing";
-    if (const std::string faults = FindFaults(joined); !faults.empty()) return "join: " + faults;
-    if (joined->GetNbDomains() != 1) return "join: " + std::to_string(joined->GetNbDomains()) + " wires";
-    if (joined->GetDomain(1)->IsClosed() != isClosed) return "join: not closed";
-    return Tell("join", MeasureLength(joined), length - 0.1 * count, length + 0.1 * count);
+    if (!pieces.Size()) return "";
+    std::map<int, int> odd;  // of each group
+    for (int i = 0; i < kPlaces; ++i) {
+      if (degree[i]) odd[group[i]] += degree[i] % 2;
+    }
+    const bool isWire = std::ranges::all_of(odd, [](const auto& it) { return it.second <= 2; });
+    const int used = kPlaces - static_cast<int>(std::ranges::count(degree, 0));
+    return CheckJoined(pieces, tolerance, isWire, {edges, used + inner, static_cast<int>(odd.size())}, length);
   }
 
   // By a rectangle or a circle in its plane.
@@ -512,6 +514,40 @@ public:
   }
 
 private:
+  struct Counts {
+    int edges, vertices, wires;
+  };
+  std::string CheckJoined(const VyrListPtrVyrBody& pieces, double tolerance, bool isWire, const Counts& counts,
+                          double length) {
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList());
+    VyrTopData data(nullptr, journal.get());
+    VyrListPtrVyrBody inputs = pieces;
+    const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data, &inputs));
+    join->SetTolerance(tolerance);
+    try {
+      join->Run();
+    } catch (const VyrError&) {
+      if (!isWire) return "";
+      throw;
+    }
+    VyrBody* const joined = join->GetResult();
+    if (!isWire) return "join: branches are one wire";
+    if (const std::string faults = FindFaults(joined); !faults.empty()) return "join: " + faults;
+    if (!IsComplete(*journal, pieces, joined)) return "join: the journal has lost a cell";
+    const int found[] = {joined->GetNbCells(1), joined->GetNbCells(0), joined->GetNbDomains()};
+    if (found[0] != counts.edges || found[1] != counts.vertices || found[2] != counts.wires) {
+      return "join: " + std::to_string(found[0]) + " edges, " + std::to_string(found[1]) + " vertices, " +
+             std::to_string(found[2]) + " wires";
+    }
+    return Tell("join", MeasureLength(joined), length - kRoom, length + kRoom);
+  }
+
+  VyrBody* MakeArc(const VyrMathPoint& from, const VyrMathPoint& to, int parts) {
+    const VyrMathPoint centre = VyrMathPoint::Middle(from, to);
+    const VyrMathVector x = from - centre, side(dice_.Between(-1, 1), dice_.Between(-1, 1), dice_.Between(1, 2));
+    return MakeArcs(*factory_, VyrMathAxis(centre, x, side, x ^ side), x.Norm(), 0, VyrPI, parts);
+  }
+
   // The parts of a wire inside and outside of what cuts it.
   std::string CheckSides(VyrBody* wire, VyrBody* cutter, const Field& distance, bool isInsidePositive) {
     const double whole = MeasureLength(wire), most = MeasureBelow(wire, distance, 2 * kResolution),
