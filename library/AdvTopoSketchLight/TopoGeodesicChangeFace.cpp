@@ -125,7 +125,11 @@ public:
     if (isOpen && stopAtGap) return {};
     Continuations found;
     if (isOpen && !plainMode) {
-      for (const auto& steps : {fan, VyrWalkAround(vertex_, shell_, arriving_.face, -1, &data)}) LeapOver(steps, found);
+      const std::vector<VyrFanStep> back = VyrWalkAround(vertex_, shell_, arriving_.face, -1, &data);
+      for (const auto* const steps : {&fan, &back}) LeapOver(*steps, found);
+      for (const auto* const steps : {&fan, &back}) {
+        if (found.empty()) GoOnBelow(*steps, found);
+      }
       return found;
     }
     if (!isOpen) {
@@ -170,6 +174,19 @@ private:
       const bool isKnown = !found.empty() && found[0].face == next.face &&
                            found[0].direction.GetAngleTo(next.direction) < kTenthOfDegree;
       if (!isKnown) found.push_back(next);
+      return;
+    }
+  }
+
+  // None lies ahead of the line where they overlap.
+  void GoOnBelow(const std::vector<VyrFanStep>& steps, Continuations& found) const {
+    const VyrMathPoint end = arriving_.face->GetSurface()->EvalPoint(arriving_.place);
+    for (const VyrFanStep& step : steps) {
+      VyrSurParam place;
+      if (!step.face || step.face == arriving_.face || !VyrFindPlaceBelow(*step.face, end, place)) continue;
+      const VyrMathVector from = EvalNormalInShell(shell_, arriving_.face, arriving_.place),
+                          to = EvalNormalInShell(shell_, step.face, place);
+      found.push_back({step.face, place, GoOverFold(arriving_.direction, from, to), 0});
       return;
     }
   }

@@ -12,6 +12,7 @@
 #include "VyrEdgeCurveIterator.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrFaceLocator.h"
 #include "VyrGeoFactory.h"
 #include "VyrInclusionPtCrv.h"
 #include "VyrIntersectionCrvSur.h"
@@ -216,7 +217,10 @@ public:
     const VyrPCurve* chosen = SelectPCurve(behind->GetSurface(), *vector, *point.Get());
     VyrCrvParam own;
     if (!chosen || !point.Get()->GetCrvParamOn(chosen, own)) return false;
-    if (std::abs(distance) >= tolerance_) return true;
+    const auto isInside = [&] {  // of a face that overlaps with the given one
+      return behind->GetSurface()->EvalPoint(place).DistanceTo(chosen->EvalPoint(own)) >= tolerance_;
+    };
+    if (std::abs(distance) >= tolerance_ || (isCarried && isInside())) return true;
     if (direction) distance += StepBeside(*chosen, *direction, own);
     place = chosen->EvalSurParam(own);
     return true;
@@ -299,6 +303,13 @@ double VyrMeasureLeap(const VyrMathPoint& from, const VyrMathPoint& to, VyrMathV
   return std::abs(ahead) < width * turn ? ahead / turn : std::copysign(width, ahead);
 }
 
+bool VyrFindPlaceBelow(const VyrFace& next, const VyrMathPoint& point, VyrSurParam& place) {
+  VyrSurface* const surface = next.GetSurface();
+  const double resolution = next.GetTolerance().GetResolution();
+  return surface->GetParam(point, place) && surface->EvalPoint(place).DistanceTo(point) < resolution &&
+         VyrLocateInFace(&next, place, resolution).position <= 0;
+}
+
 bool TopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrShell* shell,
                              VyrFace* face1, VyrFace* face2, VyrEdge* edge, VyrPointOnEdgeCurve* point,
                              VyrMathVector& direction, VyrSurParam& parameterOut, VyrMathVector& directionOut,
@@ -333,15 +344,19 @@ bool TopoGeodesicEvalTangent(VyrGeoFactory* factory, VyrSoftwareConfiguration* c
   } else {
     Continuation next;
     VyrCrvParam crossing = curve->ConvertParam(at1, curve);
-    if (!TopoGeodesicChangeFaceFromEdge(factory, configuration, body, shell, face1, face2, direction, edge, crossing,
-                                        next.face, next.param, next.pcurve, next.direction)) {
+    if (TopoGeodesicChangeFaceFromEdge(factory, configuration, body, shell, face1, face2, direction, edge, crossing,
+                                       next.face, next.param, next.pcurve, next.direction)) {
+      if (faceOut) *faceOut = next.face;
+      parameterOut = next.pcurve->EvalSurParam(next.param);
+      directionOut = next.direction;
+      reached = next.pcurve->EvalPoint(next.param);
+    } else if (VyrFindPlaceBelow(*face2, frame1.point, parameterOut) && point->GetCrvParamOn(pcurve2, at2)) {
+      directionOut = Frame(*curve, *pcurve2, at2, shell, face2).Carry(frame1, direction);
+      reached = face2->GetSurface()->EvalPoint(parameterOut);
+    } else {
       VyrKronull();
       return false;
     }
-    if (faceOut) *faceOut = next.face;
-    parameterOut = next.pcurve->EvalSurParam(next.param);
-    directionOut = next.direction;
-    reached = next.pcurve->EvalPoint(next.param);
   }
   distanceOut = VyrMeasureLeap(frame1.point, reached, direction, directionOut);
   return true;

@@ -8,6 +8,10 @@ class VyrCrvParam;
 // changes evenly with the line, also where the gap lies square to one of both directions.
 double VyrMeasureLeap(const VyrMathPoint& from, const VyrMathPoint& to, VyrMathVector arriving, VyrMathVector leaving);
 
+// Faces may overlap at their joint. Then the border of the next one lies behind a line that has come to its own, and
+// this goes on right below. False when the point does not lie over the face.
+bool VyrFindPlaceBelow(const VyrFace& next, const VyrMathPoint& point, VyrSurParam& place);
+
 // A line on a shell runs over an edge: where and in which direction it goes on. The direction keeps its parts along the
 // edge and across it; distances are negative when the new place lies behind the old one.
 

@@ -453,6 +453,35 @@ TEST_F(PointDirGeodesics, BridgeOrMeasureGaps) {
   }
 }
 
+// The line would meet the border of the next sheet behind, beyond the end of that: at a flat angle, or beside a corner.
+TEST_F(PointDirGeodesics, GoStraightOnWhereSheetsOverlap) {
+  constexpr double kOverlap = 0.004, kLength = 6;
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
+                           Keep(MakeSheet(*factory_, {10 - kOverlap, 0, 0}, {10, 0, 0}, {0, 10, 0}))};
+  VyrBody* const shell = Keep(JoinSheets(sheets, 3 * kOverlap));
+  VyrFace* const face = FaceAt(shell, {5, 5, 0});
+  const struct {
+    VyrMathPoint from;
+    double slope;
+  } cases[] = {{{9.999, 0.2, 0}, 0.0015}, {{10, 0.2, 0}, 0.0015}, {{9.9985, 0.0005, 0}, 0.5}};
+  for (const auto& [from, slope] : cases) {
+    VyrMathVector direction(slope, 1, 0);
+    direction.Normalize();
+    VyrSurParam place;
+    face->GetSurface()->GetParam(from, place);
+    VyrSketchGeodesicCx2 geodesic(factory_, &data_, shell, nullptr, &direction, kLength, nullptr, 1);
+    geodesic.ChangePoint(face, &place);
+    geodesic.SetFreezeMode(0);
+    geodesic.Run();
+    VyrBody* result = nullptr;
+    geodesic.GetResult(result);
+    ASSERT_TRUE(Keep(result));
+    const auto* const wire = static_cast<VyrWire*>(result->GetDomain(1));
+    const VyrMathPoint end = wire->GetVertex(wire->GetNbCells())->GetMathPoint();
+    EXPECT_LT(end.DistanceTo(from + direction * kLength), 1e-4);
+  }
+}
+
 // A start in the reach of the gap counts as one on the border. The surfaces go on a little beyond their slanted faces.
 TEST_F(PointDirGeodesics, StartCloseBesideAGap) {
   const double gap = 0.004;
