@@ -1,12 +1,18 @@
 // Products made by operators of all kinds, each with sizes from the dice: bodies that are swept, embossed within a
 // parallel of a face's outline, engraved, and get their faces moved; panels that are joined, healed, parted and
-// flanged. Nearly all sizes follow from closed forms. PRODUCT=name takes one of them only.
+// flanged; parts pressed of two skins; solids of joined faces beside exact ones. Nearly all sizes follow from closed
+// forms. PRODUCT=name takes one of them only, GAP sets how far faces lie apart.
 #include <cmath>
+#include <functional>
+#include <optional>
+#include <tuple>
+#include <utility>
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "JoinedSheets.h"
+#include "MovedBody.h"
 #include "PatchBody.h"
 #include "QuillonCuts.h"
 #include "QuillonFlexible.h"
@@ -18,10 +24,13 @@
 #include "QuillonSweep.h"
 #include "Search.h"
 #include "TestBodies.h"
+#include "VyrCircle.h"
+#include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
+#include "VyrTopExtractFace.h"
 #include "VyrTopGeodesicDistanceTool.h"
 #include "WavySheets.h"
 
@@ -60,6 +69,23 @@ public:
       join->SetTolerance(tolerance);
       return join;
     });
+  }
+  // The skin of the solid that the sheets enclose.
+  VyrBody* Close(VyrListPtrVyrBody sheets, double tolerance) {
+    VyrBody* const solid = Run("closing", [&] {
+      VyrHybAssemble* const join = VyrCreateTopAssemble(&factory_, &data_, &sheets);
+      join->SetTolerance(tolerance);
+      join->SetVolumeCreationMode(1);
+      return join;
+    });
+    return Extract(solid, VyrCellsOf<VyrFace>(solid));
+  }
+  VyrBody* Trim(VyrBody* first, VyrBody* second, VyrHybSelectionMode sides) {
+    return Run("trim",
+               [&] { return VyrCreateTopTrimShell(&factory_, &data_, first, second, sides, NO_EXTRAPOLATION); });
+  }
+  VyrBody* Cross(VyrBody* first, VyrBody* second) {
+    return Run("section", [&] { return VyrCreateTopIntersect(&factory_, &data_, first, second); });
   }
   VyrBody* Heal(VyrBody* body) {
     return Run("healing", [&] {
@@ -345,9 +371,234 @@ void MakeGasket(Workshop& shop, Dice& dice) {
   shop.Expect("longer", shop.GetVolume(solid), (seen + strip) * thick, 4 * kRoom * (wide + high) * thick);
   shop.Part(solid, shop.Sheet(VyrMathPoint(0, 0, high / 2) - out * 500 - aside * 500, out * 1000, aside * 1000));
 }
+// The upper side of a pressed part, bent down on its left and right, in profile along x and z.
+struct Hat {
+  double wide, leg, bend, radius;  // of the upper side, of the flanges, their angle, outside the bends
+
+  // So far down a flange, and so far below its outer skin.
+  VyrMathPoint At(bool isRight, double along, double below) const {
+    const double sine = std::sin(bend), cosine = std::cos(bend), r = radius - below;
+    const double out = r * sine + along * cosine;
+    return VyrMathPoint(isRight ? wide + out : -out, 0, r * cosine - radius - along * sine);
+  }
+  VyrBody* MakeProfile(VyrGeoFactory& factory) const {
+    const VyrMathPlane left({0, 0, -radius}, kZ, kX), right({wide, 0, -radius}, kZ, kX);
+    return MakeWireBody(
+        factory, {factory.CreateLine(At(false, leg, 0), At(false, 0, 0)), factory.CreateCircle(left, radius, -bend, 0),
+                  factory.CreateLine(VyrMathO, VyrMathO + kX * wide), factory.CreateCircle(right, radius, 0, bend),
+                  factory.CreateLine(At(true, 0, 0), At(true, leg, 0))});
+  }
+};
+
+// A sheet moved by up to a quarter of the gap.
+VyrBody* Slip(VyrBody* sheet, double gap, Dice& dice) {
+  const double x = dice.Between(-0.25, 0.25), y = dice.Between(-0.25, 0.25), z = dice.Between(-0.25, 0.25);
+  return MakeMoved(sheet, VyrMathTransformation({}, VyrMathVector(x, y, z) * gap));
+}
+
+// What a bead with round ends holds above a level, on a middle line of this length.
+double GetHeld(double radius, double level, double length) {
+  const double high = radius - level;
+  return (radius * radius * std::acos(level / radius) - level * std::sqrt(radius * radius - level * level)) * length +
+         VyrPI * high * high * (3 * radius - high) / 3;
+}
+
+// Two skins with a bead and bent flanges, closed to a solid over small gaps, drilled, and cut by its neighbour.
+void MakePressing(Workshop& shop, Dice& dice) {
+  Former former(shop);
+  VyrGeoFactory& factory = *shop.GetFactory();
+  const double thick = dice.Between(0.7, 2), length = dice.Between(80, 150);
+  const Hat hat{dice.Between(60, 120), dice.Between(10, 25), dice.Chance(0.5) ? VyrPIBY2 : dice.Between(0.5, 1.5),
+                thick + dice.Between(1, 5)};
+  const double gap = GetSetting("GAP", dice.Chance(0.5) ? 0 : dice.Between(0.002, 0.02));
+  const double outline = hat.wide + 2 * (hat.leg + hat.bend * hat.radius);
+  VyrBody* const ground = MakeSheet(factory, {-200, 0, -200}, kX * 600, kZ * 400);
+  VyrBody *const over = hat.MakeProfile(factory), *const under = former.Offset(over, ground, thick, -1);
+  shop.Expect("inner profile", MeasureLength(under), outline - 2 * hat.bend * thick, kRoom);
+
+  const double radius = dice.Between(6, 12), deep = dice.Between(0, 0.6) * radius,
+               run = dice.Between(0.2, 0.5) * length;
+  const VyrMathPoint foot(hat.wide * dice.Between(0.35, 0.65), 0.25 * length, -deep);
+  const auto press = [&](VyrBody* profile, double r) {
+    VyrBody* const bar = shop.Unite(shop.Pin(foot, kY, r, run), shop.Ball(foot, r));
+    return former.Trim(former.Push(profile, kY, length), shop.Unite(bar, shop.Ball(foot + kY * run, r)),
+                       NEGATIVE_POSITIVE_SIDE);
+  };
+  const auto makeRim = [&](bool isRight) {
+    return MakeWireBody(factory, {factory.CreateLine(hat.At(isRight, hat.leg, 0), hat.At(isRight, hat.leg, thick))});
+  };
+  VyrBody *const left = makeRim(false), *const right = makeRim(true);
+  VyrBody* const end = former.Split(ground, former.Join({over, right, under, left}, 0.002), NEGATIVE_POSITIVE_SIDE);
+  VyrListPtrVyrBody skins;
+  for (VyrBody* const skin :
+       {press(over, radius), press(under, radius - thick), end, MakeMoved(end, VyrMathTransformation({}, kY * length)),
+        former.Push(left, kY, length), former.Push(right, kY, length)}) {
+    skins.Append(Slip(skin, gap, dice));
+  }
+  VyrBody* part = former.Close(skins, std::max(2 * gap, 0.001));
+  const double room = 2 * (gap + 0.002) * outline * length;
+  const double bead = GetHeld(radius, deep, run) - GetHeld(radius - thick, deep - thick, run);
+  shop.Expect("closed", shop.GetVolume(part), (outline - hat.bend * thick) * thick * length + bead, room);
+
+  part = shop.Cut(part, shop.Pin(foot + kY * (run / 2) - kZ * 30, kZ, dice.Between(1, 3), 60));
+  part = shop.Cut(part, shop.Pin({hat.wide, dice.Between(10, 20), -30}, kZ, dice.Between(1, 3), 60));
+  const VyrMathVector ways[] = {kY * (length / 2) + kZ * thick, kX * dice.Between(10, 50) + kZ,
+                                kY * dice.Between(10, 50) - kZ * dice.Between(0.3, 3)};
+  VyrBody* const neighbour = MakeMoved(part, VyrMathTransformation({}, ways[dice.Below(3)]));
+  shop.Unite(part, neighbour);
+  shop.Part(shop.Cut(part, neighbour), shop.Sheet({hat.wide / 2, -500, -500}, kY * 1000, kZ * 1000));
+}
+
+// A solid and its twin, whose faces came apart and were joined again over gaps: what is done to both comes out alike.
+class Twins {
+public:
+  Twins(Workshop& shop, Dice& dice) : shop_(shop), dice_(dice), former_(shop), factory_(*shop.GetFactory()) {}
+
+  void Run() {
+    exact_ = MakeSolid();
+    VyrListPtrVyrBody sheets;
+    for (VyrFace* const face : VyrCellsOf<VyrFace>(exact_)) {
+      sheets.Append(Slip(former_.Extract(exact_, VyrListPtrVyrCell{face}), gap_, dice_));
+    }
+    joined_ = former_.Close(sheets, std::max(2 * gap_, 0.001));
+    if (dice_.Chance(0.5)) joined_ = former_.Heal(joined_);
+    constexpr void (Twins::*kSteps[])() = {&Twins::AddTool, &Twins::MoveWall, &Twins::LayCopy,
+                                           &Twins::Cross,   &Twins::Project,  &Twins::InsetFloor};
+    for (int i = 0; i < 4; ++i) (this->*kSteps[dice_.Below(6)])();
+  }
+
+private:
+  using Make = std::function<VyrBody*(VyrBody*)>;
+
+  // A block, some of whose edges along y are round, with a pin, a bore or a slot.
+  VyrBody* MakeSolid() {
+    const double x = size_.GetX(), z = size_.GetZ();
+    VyrPlane* const plane = factory_.CreatePlane(VyrMathPlane(VyrMathO, kX, kZ));
+    const auto at = [&](const VyrMathPoint& point) { return VyrSurParam(point.GetX(), point.GetZ(), plane); };
+    const VyrMathPoint corners[] = {{0, 0, 0}, {x, 0, 0}, {x, 0, z}, {0, 0, z}};
+    const VyrMathVector ways[] = {kX, kZ, -kX, -kZ};
+    double radii[4];
+    for (double& radius : radii) radius = dice_.Chance(0.4) ? dice_.Between(0.1, 0.45) * z : 0;
+    PatchBody::Loop loop;
+    for (int i = 0; i < 4; ++i) {
+      const int next = (i + 1) % 4;
+      const VyrMathPoint to = corners[next] - ways[i] * radii[next];
+      loop.push_back({factory_.CreatePLine(plane, at(corners[i] + ways[i] * radii[i]), at(to))});
+      if (radii[next] == 0) continue;
+      const VyrSurParam centre = at(to + ways[next] * radii[next]);
+      loop.push_back({factory_.CreatePCircle(plane, centre, radii[next], VyrPIBY2 * (i - 1), VyrPIBY2 * i)});
+    }
+    PatchBody parts(factory_);
+    parts.AddFace(plane, {loop});
+    VyrBody* const block = former_.Push(parts.MakeShell(), kY, size_.GetY());
+    const VyrMathPoint foot = Pick();
+    const double r = dice_.Between(1, 4);
+    const int kind = dice_.Below(3);
+    if (kind == 0) return shop_.Cut(block, shop_.Pin(foot - kZ * 50, kZ, r, 100));
+    return kind == 1 ? shop_.Unite(block, shop_.Pin(foot, kZ, r, z)) : shop_.Cut(block, shop_.Block(foot, x, 2 * r, z));
+  }
+  VyrMathPoint Pick() {
+    const double x = dice_.Between(0.1, 0.9), y = dice_.Between(0.1, 0.9), z = dice_.Between(0.1, 0.9);
+    return {size_.GetX() * x, size_.GetY() * y, size_.GetZ() * z};
+  }
+
+  // What fails with the exact one, too, is for other searches.
+  std::optional<std::pair<VyrBody*, VyrBody*>> MakeBoth(const Make& make) {
+    VyrBody* exact = nullptr;
+    try {
+      exact = make(exact_);
+    } catch (const Workshop::Fault&) {
+      return std::nullopt;
+    }
+    return std::pair(exact, make(joined_));
+  }
+  void Change(const char* what, const Make& make) {
+    const auto both = MakeBoth(make);
+    // What only touches may be united or not.
+    if (!both || both->first == exact_ || !both->first || !both->second) return;
+    std::tie(exact_, joined_) = *both;
+    shop_.Expect(what, shop_.GetVolume(joined_), shop_.GetVolume(exact_), 4 * (gap_ + 0.001) * MeasureArea(exact_));
+  }
+  void Compare(const char* what, const Make& make) {
+    const auto both = MakeBoth(make);
+    if (both) shop_.Expect(what, MeasureLength(both->second), MeasureLength(both->first), 0.3 + 20 * gap_);
+  }
+
+  void AddTool() {
+    const double r = dice_.Between(1, 5);
+    const VyrMathPoint at = Pick();
+    VyrBody* const tool = dice_.Chance(0.5) ? shop_.Ball(at, r) : shop_.Pin(at, dice_.Chance(0.5) ? kX : kY, r, 50);
+    const bool isCut = dice_.Chance(0.5);
+    Change("tool", [&](VyrBody* body) { return isCut ? shop_.Cut(body, tool) : shop_.Unite(body, tool); });
+  }
+  void MoveWall() {
+    const double by = dice_.Between(-3, 3);
+    Change("wall", [&](VyrBody* body) { return former_.Move(body, {FindFloor(body)}, kZ * by); });
+  }
+  // Along one of its walls, or two.
+  void LayCopy() {
+    const auto part = [&] { return dice_.Chance(0.5) ? 0 : dice_.Between(0.05, 0.9); };
+    const double x = part(), y = part(), z = x + y > 0 ? part() : 0.3;
+    const VyrMathTransformation motion({}, {size_.GetX() * x, size_.GetY() * y, size_.GetZ() * z});
+    const bool isCut = dice_.Chance(0.5);
+    Change("copy", [&](VyrBody* body) {
+      VyrBody* const copy = MakeMoved(body, motion);
+      return isCut ? shop_.Cut(body, copy) : shop_.Unite(body, copy);
+    });
+  }
+  void Cross() {
+    const VyrMathAxis axis = VyrMathAxis::FromNormal(Pick(), Pick() - VyrMathO);
+    const VyrMathVector u = axis.GetFirstDirection() * 200, v = axis.GetSecondDirection() * 200;
+    VyrBody* const sheet = MakeSheet(factory_, axis.GetOrigin() - (u + v) * 0.5, u, v);
+    Compare("section", [&](VyrBody* body) { return former_.Cross(body, sheet); });
+  }
+  void Project() {
+    VyrBody* const circle = MakeArcs(factory_, VyrMathAxis(Pick() + kZ * 60), dice_.Between(1, 6), 0, Vyr2PI);
+    const VyrMathVector down(dice_.Between(0.2, 0.5), dice_.Between(0.2, 0.5), -1);
+    Compare("projection", [&](VyrBody* body) { return former_.Project(circle, body, down); });
+  }
+  void InsetFloor() {
+    const double inset = dice_.Between(0.2, 1);
+    Compare("inset", [&](VyrBody* body) {
+      VyrBody* const floor = former_.Extract(body, {FindFloor(body)});
+      return former_.Offset(former_.GetOutline(floor), floor, inset);
+    });
+  }
+  // The largest of the lowest faces.
+  static VyrFace* FindFloor(VyrBody* body) {
+    VyrFace* floor = nullptr;
+    double lowest = 0, largest = 0;
+    for (VyrFace* const face : VyrCellsOf<VyrFace>(body)) {
+      VyrMathBox box;
+      face->GetBoundingBox(box);
+      const double level = box.GetCenter().GetZ(), area = MeasureArea(face);
+      const bool isLevel = floor && std::abs(level - lowest) < 0.1;
+      if (floor && (isLevel ? area <= largest : level > lowest)) continue;
+      floor = face, lowest = level, largest = area;
+    }
+    return floor;
+  }
+
+  Workshop& shop_;
+  Dice& dice_;
+  Former former_;
+  VyrGeoFactory& factory_;
+  const double gap_ = GetSetting("GAP", dice_.Between(0.0005, 0.02));
+  const VyrMathVector size_{20.0 + 10 * dice_.Below(3), 30, 10.0 + 5 * dice_.Below(3)};
+  VyrBody *exact_ = nullptr, *joined_ = nullptr;
+};
+
+void MakeTwins(Workshop& shop, Dice& dice) {
+  Twins(shop, dice).Run();
+}
 }  // namespace
 
 int main(int argc, char** argv) {
-  return SearchProducts(
-      argc, argv, {{"bonnet", MakeBonnet}, {"bottle", MakeBottle}, {"bracket", MakeBracket}, {"gasket", MakeGasket}});
+  return SearchProducts(argc, argv,
+                        {{"bonnet", MakeBonnet},
+                         {"bottle", MakeBottle},
+                         {"bracket", MakeBracket},
+                         {"gasket", MakeGasket},
+                         {"pressing", MakePressing},
+                         {"twins", MakeTwins}});
 }
