@@ -82,17 +82,19 @@ VyrListPtrVyrEdge VyrWireImages::FindJointsUnder(const Piece& piece) const {
 }
 
 void VyrWireImages::DropEndsSeenTwice() {
-  const auto goesOn = [&](const Piece& piece) {
-    return std::ranges::any_of(pieces_, [&](const Piece& next) {
-      return next.nodes[0] == piece.nodes[1] && (isClosed_ || IsInOrder(piece, next));
-    });
+  const auto goesOn = [&](std::vector<Piece>::iterator piece) {
+    const auto follows = [&](const Piece& next) {
+      return next.nodes[0] == piece->nodes[1] && (isClosed_ || IsInOrder(*piece, next));
+    };
+    // Mostly the next one does.
+    return std::any_of(piece, pieces_.end(), follows) || std::any_of(pieces_.begin(), piece, follows);
   };
   const auto isGoneOn = [&](const Piece& piece) {
     return std::ranges::any_of(pieces_, [&](const Piece& before) { return before.nodes[1] == piece.nodes[0]; });
   };
   for (std::size_t i = pieces_.size(); i-- > 0;) {
     const Piece& piece = pieces_[i];
-    if (goesOn(piece)) continue;
+    if (goesOn(pieces_.begin() + static_cast<std::ptrdiff_t>(i))) continue;
     const bool isAlone = !isGoneOn(piece);
     const bool isSeenTwice =
         IsSeenBeside(piece, FindJointsUnder(piece), [&](const Piece& other) { return isAlone || isGoneOn(other); });
