@@ -107,6 +107,7 @@ private:
   std::vector<Touch> touches_;
   // Starts of branches at poles and apexes, where the equations do not tell the way.
   std::vector<VyrTraceNode> atPoles_;
+  std::vector<VyrTraceNode> tips_;  // of both surfaces in one place
   std::vector<VyrSurSurBranch> branches_;
   std::vector<Index> indexes_;  // one for each branch
   // Along these the surfaces go on into each other, between the branches on both sides.

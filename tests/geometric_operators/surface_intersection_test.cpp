@@ -149,23 +149,26 @@ TEST_F(SurfaceIntersection, SplinesOfConesTouchAlongALine) {
 
 TEST_F(SurfaceIntersection, ConesOfOneTipCrossInLinesThatEndThere) {
   // Over an ellipse each, which cross at 45 degrees.
-  const auto cone = [&](double wide, double deep) {
+  const auto cone = [&](double wide, double deep, double aside = 0) {
     VyrRawColldouble turns, weights;
     std::vector<VyrMathPoint> poles;
     for (const double height : {0, 10}) {
       for (int i = 0; i <= 8; ++i) {
         const double angle = VyrPIBY4 * i, out = height / 10 / (i % 2 ? VyrINVSQRT2 : 1);
-        poles.emplace_back(wide * out * std::cos(angle), deep * out * std::sin(angle), height);
+        poles.emplace_back(aside + wide * out * std::cos(angle), deep * out * std::sin(angle), height);
         weights.Append(i % 2 ? VyrINVSQRT2 : 1);
       }
     }
     for (int i = 0; i < 5; ++i) turns.Append(5 * VyrPIBY2 * i);
     return Keep(factory_->CreateNurbsSurface(2, turns, {3, 2, 2, 2, 3}, 1, {0, 10}, {2, 2}, poles, &weights));
   };
-  const Result result = Intersect(cone(5, 3), cone(3, 5));
-  EXPECT_EQ(result.curves, 4);
-  EXPECT_EQ(result.points, 0);
-  EXPECT_NEAR(result.length, 4 * std::sqrt(100 + 2 / (1 / 25.0 + 1 / 9.0)), 0.01);
+  for (const double aside : {0.0, 3e-4}) {
+    SCOPED_TRACE(aside);
+    const Result result = Intersect(cone(5, 3), cone(3, 5, aside));
+    EXPECT_EQ(result.curves, aside > 0 ? 2 : 4) << "beside the tip one line goes on into the next";
+    EXPECT_EQ(result.points, 0);
+    EXPECT_NEAR(result.length, 4 * std::sqrt(100 + 2 / (1 / 25.0 + 1 / 9.0)), 0.01);
+  }
 }
 
 TEST_F(SurfaceIntersection, ALineTouchesASplineOfAPipeAtAFlatAngle) {

@@ -88,6 +88,13 @@ void VyrSurSurSearch::Run() {
   FindContactCurveNodes();
   TraceFromTouches();
   for (const Crossing& crossing : crossing_) StartIn(crossing);
+  // A branch may pass tips that are a little apart.
+  for (const VyrTraceNode& tip : tips_) {
+    bool isPassed = false;
+    for (std::size_t i = 0; i < branches_.size(); ++i)
+      isPassed |= IsBeside(branches_[i], indexes_[i], tip.point, 2 * resolution_);
+    if (!isPassed) contacts_.push_back(tip);
+  }
   std::erase_if(contacts_, [&](const VyrTraceNode& contact) {
     return std::any_of(branches_.begin(), branches_.end(), [&](const VyrSurSurBranch& branch) {
       return std::min(branch.nodes.front().point.DistanceTo(contact.point),
@@ -141,7 +148,7 @@ void VyrSurSurSearch::StartAtPole(int surface, int held, double value) {
   if (IsTip(facing) && IsTip(FindPoleAt(surface == 0 ? a_ : b_, at, resolution_))) {
     // Around them all pieces lie within the resolution of each other. Branches come there from outside.
     if (IsInTouch(pole.point, 0)) return;
-    contacts_.push_back(pole);
+    tips_.push_back(pole);
     touches_.push_back({pole, size_ / 100, {}});
     return;
   }
