@@ -476,8 +476,10 @@ private:
         continue;  // they do not cut each other; other searches look at that
       }
       const auto isShort = [](const VyrEdge* edge) { return edge->GetLength() < 0.2; };
-      const bool isUsable = made && made->GetNbDomains() == 1 && made->GetNbCells(2);
-      if (isUsable && std::ranges::none_of(VyrCellsOf<VyrEdge>(made), isShort)) part = made;
+      const auto isSlim = [](const VyrFace* face) { return MeasureArea(face) < 5 * kReach * MeasureLength(face); };
+      if (!made || made->GetNbDomains() != 1 || !made->GetNbCells(2)) continue;
+      if (std::ranges::any_of(VyrCellsOf<VyrEdge>(made), isShort)) continue;
+      if (std::ranges::none_of(VyrCellsOf<VyrFace>(made), isSlim)) part = made;
     }
     return part;
   }
