@@ -74,6 +74,7 @@ private:
   // How far from an edge a piece may run and still be along it. On a joined edge of the other operand the piece may be
   // as far from its own place as the curves there are apart.
   double GetRoomAlong(const VyrEdge& edge, const VyrCell* other) const;
+  double GetRoomBetweenCorners(const Piece& piece, int operand) const;
   // From one edge of its face to another one there.
   bool PartsNarrowSheet(const Piece& piece, int operand) const;
   bool RunsAlongEdge(const Piece& piece, int operand, const VyrEdge& edge, double room) const;

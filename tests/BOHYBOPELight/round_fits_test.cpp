@@ -266,6 +266,18 @@ TEST_F(RoundFits, CutABallByADiscOfItsSize) {
   PartBy(Wall({-60, -1.63, -60}, kX), rest, half + cap, 1);
 }
 
+// The pin crosses its bore halfway between the seams of both: the walls there are one along a seam, without a strip.
+TEST_F(RoundFits, CutARingAcrossItsPin) {
+  VyrBody* const ring = Trim(Pin({0.005, 0, 2.995}, 7, 3), Pin({0.005, 0, -5}, 5, 30), 1, -1);
+  VyrBody* const whole = Trim(Pin({0, 0, -0.002}, 5, 6), ring, 1, 1);
+  VyrBody* const level = Keep(MakeSheet(*factory_, {-60, -60, 3}, kX * 120, kY * 120));
+  for (const int side : {-1, 1}) {
+    VyrListPtrVyrDomain shells;
+    Trim(whole, level, side, -1)->GetAllDomains(shells, 2, 2);
+    for (const VyrDomain* const shell : shells) EXPECT_TRUE(shell->IsClosed());
+  }
+}
+
 // What is left of the room between both closes just below the upper face, which the wall cuts there.
 TEST_F(RoundFits, CutThroughARingOnItsPin) {
   VyrBody* const ring = Trim(Pin({-0.000703, 0, 3}, 6, 3), Pin({0, 0, -5}, 5, 30), 1, -1);

@@ -12,6 +12,7 @@
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrLyingLinks.h"
+#include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
@@ -198,6 +199,17 @@ VyrEdge* VyrContactPieces::FindJointAlong(const Piece& piece, int number) const 
   return nullptr;
 }
 
+// What was led to both corners of an edge from beside them runs as far beside the edge. Sheets are cut where it is.
+double VyrContactPieces::GetRoomBetweenCorners(const Piece& piece, int number) const {
+  double room = VyrMathInfinite;
+  for (const int end : piece.nodes) {
+    const VyrContactNode& node = nodes_[end];
+    if (!node.sides[number].vertex || operands_.HasGaps() || operands_.IsOnFreeBorder(number, node)) return 0;
+    room = std::min(room, kVyrOnePlace * piece.GetEnd(end).DistanceTo(node.point));
+  }
+  return room;
+}
+
 // What leads from one place of an edge to another one and never gets clear of it would leave a face without width.
 VyrEdge* VyrContactPieces::FindEdgeAlong(int number, const Piece& piece, bool isStrict) const {
   if (piece.supports[number]->GetDimension() < 2) return nullptr;
@@ -214,12 +226,13 @@ VyrEdge* VyrContactPieces::FindEdgeAlong(int number, const Piece& piece, bool is
     if (corner && !isStrict && operands_.HasGaps())
       atCorners = std::max(atCorners, operands_.GetGapAround(number, *corner));
   }
+  const double beside = isStrict ? 0 : GetRoomBetweenCorners(piece, number);
   for (VyrCell* const cell : edges) {
     if (cell->GetDimension() != 1 || !cell->IsBounding(piece.supports[number])) continue;
     auto* const edge = static_cast<VyrEdge*>(cell);
     if (!(end.vertex ? end.vertex->IsBounding(edge) : end.edge == edge)) continue;
     const double along = GetRoomAlong(*edge, piece.supports[1 - number]);
-    const double room = isStrict ? resolution_ : std::max(along, atCorners + resolution_);
+    const double room = isStrict ? resolution_ : std::max({along, atCorners + resolution_, beside});
     if (RunsAlongEdge(piece, number, *edge, room)) return edge;
   }
   return nullptr;
