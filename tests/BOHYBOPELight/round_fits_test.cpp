@@ -197,6 +197,21 @@ TEST_F(RoundFits, PartBesideTheirSeams) {
   }
 }
 
+// The upper one stands out from the lower one by just the resolution where the wall passes: rounding would tell whether
+// the step there is a face.
+TEST_F(RoundFits, PartStackedDiscsAcrossTheStepBetweenThem) {
+  const VyrMathAxis frame = VyrMathAxis::FromNormal({0, 0, 0}, {1, 2, 3});
+  const VyrMathVector x = frame.GetFirstDirection(), y = frame.GetSecondDirection();
+  const auto makeDisc = [&](const VyrMathPoint& foot, double radius, double height) {
+    return Keep(Cylinder(AxisAt(foot, y, -x), radius, height)(*factory_));
+  };
+  VyrBody* const low = makeDisc(frame.FromFrame(-0.004, 0, 0.001), 4, 1);
+  VyrBody* const whole = Trim(low, makeDisc(frame.FromFrame(0, 0.00376985, 1), 3.997, 2), 1, 1);
+  const VyrMathPoint corner = frame.FromFrame(-60, 0, -60);
+  PartBy(Keep(MakeSheet(*factory_, corner, x * 120, frame.GetThirdDirection() * 120)), whole,
+         std::abs(MeasureVolume(whole)), 0.1);
+}
+
 // Both touch along a line, and stay within the resolution of each other beside it.
 TEST_F(RoundFits, PartABallInItsGroove) {
   const struct {

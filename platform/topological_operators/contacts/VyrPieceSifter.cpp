@@ -346,7 +346,7 @@ bool VyrPieceSifter::StaysInOnePlace(const Piece& piece, int start, int end, boo
   // Ends that have both come to one vertex cannot be told apart there, though they lie on either side of it.
   const bool isOnOneVertex = isAnySide(
       [](const VyrContactSide& a, const VyrContactSide& b) { return a.vertex != nullptr && a.vertex == b.vertex; });
-  double shortest = isOnOneVertex ? 2 * reach : isSpur ? reach : std::min(reach, resolution_ + away);
+  double shortest = isOnOneVertex ? 2 * reach : isSpur ? reach : std::min(reach, kVyrOnePlace * resolution_ + away);
   // Along an edge it is as long as on that. What is no longer than the gap of a joined one leads to no other place.
   for (const VyrCell* const support : piece.supports) {
     const double gap = VyrGetGapOf(support);
