@@ -5,7 +5,6 @@
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrCellCrossings.h"
-#include "VyrCellsOf.h"
 #include "VyrCrossingEdge.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -287,9 +286,14 @@ void VyrCheckerBody::CheckWireCrossings(VyrWire* wire, const VyrCellHashTable& c
 
 // Of two shells that cross along an edge, each pair of faces only touches.
 bool VyrCheckerBody::DoShellsCrossAtEdges(VyrFace* a, VyrFace* b) const {
-  const auto leadsThrough = [this](VyrFace* from, const VyrFace* face) {
-    return std::ranges::any_of(VyrCellsOf<VyrEdge>(from), [&](VyrEdge* edge) {
-      return !edge->IsIn(face) && VyrLeadsThrough(*edge, *face, *body_);
+  const auto leadsThrough = [this](const VyrFace* from, const VyrFace* face) {
+    const std::shared_ptr<const VyrFaceBorder> border = VyrFaceBorder::Get(from);
+    VyrMathBox box;
+    face->GetBoundingBox(box);
+    const double reach = 2 * from->GetTolerance().GetResolution() + border->GetGap();
+    return std::ranges::any_of(border->FindUsesNear(box, reach), [&](int use) {
+      VyrEdge* const edge = border->GetUses()[use].edge;
+      return edge && !edge->IsIn(face) && VyrLeadsThrough(*edge, *face, *body_);
     });
   };
   return leadsThrough(a, b) || leadsThrough(b, a);
