@@ -33,7 +33,7 @@ private:
   // Whether it leads from one edge to another one across a face. What stays on one of them is only in the gap of the
   // other one, too.
   bool PartsFace(const Piece& piece) const;
-  // Whether the section comes to the border of another face in which the piece lies, too, only by way of this one.
+  // Whether the section comes to the border of one of the faces in which the piece lies only by way of this one.
   bool LeadsToBorder(const Piece& piece, const std::vector<VyrFewList<int>>& around) const;
   std::optional<double> FindOnPiece(int node, const Piece& piece);
   void CutAtEnds(const VyrBoxTree& tree, VyrContactPieces::Cuts& cuts) const;

@@ -256,6 +256,18 @@ TEST_F(RoundFits, PartABallInItsGroove) {
   }
 }
 
+// The wall passes the corner in which the grooves of both rings meet on the ball.
+TEST_F(RoundFits, PartABallBetweenTwoRings) {
+  const auto makeGroove = [&](const VyrMathPoint& centre) {
+    return Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt(centre, kY, -kX), 7, 1.5)));
+  };
+  VyrBody* const inner = Trim(Pin({0, -0.004, -1.5}, 6.25, 3), makeGroove({0, 0.001, 0}), 1, -1);
+  VyrBody* const withBall = Trim(inner, Keep(Sphere({-6.9997, -0.0013, 0}, 1.5)(*factory_)), 1, 1);
+  VyrBody* const pipe = Trim(Pin({0, 0, -1.505}, 10, 3), Pin({0, 0, -10}, 7.75, 20), 1, -1);
+  VyrBody* const whole = Trim(withBall, Trim(pipe, makeGroove({0.0015, 0, 0}), 1, -1), 1, 1);
+  PartBy(Wall({-60, 0.003, -60}, kX), whole, std::abs(MeasureVolume(whole)), 1);
+}
+
 // On one side the ball reaches into the cup by a little more than the resolution, on the other one it leaves as much.
 TEST_F(RoundFits, PartABallInItsCup) {
   VyrBody* const cup = Trim(Plate(-10.004, 10), Keep(Sphere({0.0018, -0.0028, -1.004}, 4)(*factory_)), 1, -1);

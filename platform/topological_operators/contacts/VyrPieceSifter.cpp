@@ -452,13 +452,14 @@ bool VyrPieceSifter::LeadsToBorder(const Piece& piece, const std::vector<VyrFewL
       return &pieces_[i] != &piece && !pieces_[i].isDropped && pieces_[i].supports[k] == face;
     });
   };
-  for (const int k : {0, 1}) {
-    for (const VyrWayInFace& way : piece.others[k]) {
-      if (leadsOn(k, way.face, piece.nodes[0], piece.nodes[1]) || leadsOn(k, way.face, piece.nodes[1], piece.nodes[0]))
-        return true;
-    }
-  }
-  return false;
+  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+    const auto leadsOnIn = [&](const VyrFace* face) {
+      return leadsOn(k, face, piece.nodes[0], piece.nodes[1]) || leadsOn(k, face, piece.nodes[1], piece.nodes[0]);
+    };
+    const VyrCell* const own = piece.supports[k];
+    return (own->GetDimension() == 2 && leadsOnIn(static_cast<const VyrFace*>(own))) ||
+           std::ranges::any_of(piece.others[k], leadsOnIn, &VyrWayInFace::face);
+  });
 }
 
 void VyrPieceSifter::DropOverlaps() {
