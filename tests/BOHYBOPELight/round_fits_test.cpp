@@ -412,6 +412,19 @@ TEST_F(RoundFits, PutABallOntoTheSeamOfItsGroove) {
   EXPECT_NEAR(MeasureVolume(Trim(inner, ball, 1, 1)), MeasureVolume(inner) + MeasureVolume(ball), 0.01);
 }
 
+// The line on which both touch meets the rim at a flat angle, and crosses a strip between two seams that is narrower
+// than the room below the rim.
+TEST_F(RoundFits, PutABallIntoABoreUnderASlope) {
+  VyrBody* const slope = Keep(MakeSheet(*factory_, {-60, -64, -9}, {120, 8, 0}, {0, 120, 18}));
+  VyrBody* const bore = Keep(Cylinder(AxisAt({0, 0, -20}, kX, kY), 5, 40)(*factory_));
+  VyrBody* const plate = Trim(Trim(Plate(-10, 20), slope, 1, -1), bore, 1, -1);
+  for (const auto& [turn, larger] : {std::pair(-0.004, 0.0), {0.004, 0.00005}}) {
+    const VyrMathAxis axis = AxisAt({0, 0, 0}, {1, turn, 0}, {-turn, 1, 0});
+    VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, axis, 5 + larger)));
+    EXPECT_NEAR(MeasureVolume(Trim(plate, ball, 1, 1)), MeasureVolume(plate) + MeasureVolume(ball), 0.05) << turn;
+  }
+}
+
 // It reaches through the rim of the groove by less than the resolution: they do not cross there.
 TEST_F(RoundFits, PutABallIntoAGrooveOfItsSize) {
   VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0.003, 0, 0.00071}, kY, -kX), 6, 1.5)));

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "VyrAs.h"
+#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -59,6 +60,17 @@ bool RunAlongEachOther(const VyrContactPiece& piece, double at, const VyrContact
   way.Normalize();
   next.Normalize();
   return std::abs(way * next) > kAlong;
+}
+
+// Where an edge lies beside a place. A short one may end just before its foot, as both sides of a wedge lean.
+std::optional<double> FindBeside(const VyrContactPiece& edge, const VyrMathPoint& point) {
+  constexpr double kLeaning = 0.3;  // sine
+  if (const std::optional<double> foot = edge.FindBeside(point)) return foot;
+  const VyrCrvParam at(VyrFindNearest(*edge.curve, point, edge.from, edge.to), edge.curve);
+  const VyrMathVector way = edge.curve->EvalPoint(at) - point;
+  VyrMathVector along = edge.curve->EvalFirstDerivative(at);
+  along.Normalize();
+  return std::abs(way * along) < kLeaning * way.Norm() ? std::optional(at.GetParam()) : std::nullopt;
 }
 
 }  // namespace
@@ -287,7 +299,7 @@ bool VyrThinWedges::IsWedgeThin(const Piece& crossing, double at, const Piece& p
                                                                            crossing.supports[1 - number]);
   if (!own.Locate(face) || !others.Locate(other)) return false;
   const VyrMathPoint point = crossing.curve->EvalPoint({at, crossing.curve});
-  const std::optional<double> there = piece.FindBeside(point);
+  const std::optional<double> there = FindBeside(piece, point);
   if (!there || !RunAlongEachOther(crossing, at, piece, *there)) return false;
   const VyrMathVector way = piece.curve->EvalPoint({*there, piece.curve}) - point;
   const VyrSurface& crossed = *other->GetSurface();
