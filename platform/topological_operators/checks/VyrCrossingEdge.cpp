@@ -66,23 +66,35 @@ bool LiesOn(VyrEdge& edge, const VyrFace& face) {
 
 bool VyrLeadsThrough(VyrEdge& edge, const VyrFace& face, const VyrBody& body) {
   const VyrSurface& surface = *face.GetSurface();
+  const double reach = 2 * edge.GetTolerance().GetResolution();
+  VyrMathBox box;
+  face.GetBoundingBox(box);
   VyrCrvParam at;
   VyrSurParam foot;
   VyrMathPoint place;
-  const auto liesOnSurface = [&](double ratio) {
+  const auto evaluate = [&](double ratio) {
     at.SetParam(ratio, edge.GetLimits());
     place = edge.GetCurve()->EvalPoint(at);
-    return surface.GetParam(place, foot) != 0 &&
-           surface.EvalPoint(foot).DistanceTo(place) < 2 * edge.GetTolerance().GetResolution();
   };
-  if (!liesOnSurface(0.5)) return false;  // as nearly all
+  const auto comesNear = [&](double ratio) {
+    evaluate(ratio);
+    return box.IsContaining(place, reach);
+  };
+  const auto liesOnSurface = [&](double ratio) {
+    evaluate(ratio);
+    return surface.GetParam(place, foot) != 0 && surface.EvalPoint(foot).DistanceTo(place) < reach;
+  };
+  // Nearly all edges of neighbours are told by this: it takes long to find a place on a free surface.
+  constexpr std::array kRatios{0.5, 0.1, 0.3, 0.7, 0.9};
+  if (std::ranges::none_of(kRatios, comesNear) || !liesOnSurface(0.5)) return false;
 
   VyrListPtrVyrCell beside;
   edge.GetBoundedCells(&body, beside);
   if (beside.Size() != 2 || LiesOn(edge, face)) return false;  // where it was laid on the face it may pass
   const double room = GetRoom(face, beside);
-  return std::ranges::any_of(std::array{0.5, 0.1, 0.3, 0.7, 0.9}, [&](double ratio) {
-    if (!liesOnSurface(ratio) || VyrLocateInFace(&face, foot, room).position != -1) return false;
+  return std::ranges::any_of(kRatios, [&](double ratio) {
+    if (!comesNear(ratio) || !liesOnSurface(ratio)) return false;
+    if (VyrLocateInFace(&face, foot, room).position != -1) return false;
     const VyrMathVector along = edge.GetCurve()->EvalFirstDerivative(at);
     const auto findSide = [&](int i) {
       return FindSideBeside(static_cast<const VyrFace&>(*beside[i]), surface, place, along, room);
