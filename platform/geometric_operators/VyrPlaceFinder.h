@@ -66,6 +66,7 @@ private:
   bool CutBySolution(Local& local, const double (&inverse)[4][4]) const;
   bool FallsAllOver(const Local& local) const;
   bool StaysRegular(const Local& local, const double (&inverse)[4][4]) const;
+  bool RunsBeyond(const VyrPairRange& range, const Wishes& wishes) const;
   int FindWidest(const Local& local) const;
   int FindLongest(const Local& local) const;
   void Expand(const double* x, double (&gradient)[4], double (&hessian)[4][4], double* speeds = nullptr) const;

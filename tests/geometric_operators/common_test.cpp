@@ -139,6 +139,22 @@ TEST_F(Common, CurvesThatPartByHardlyAnythingRunTogether) {
   }
 }
 
+// Whether a range holds a place within the resolution is only told by ranges far smaller than that.
+TEST_F(Common, CurvesSideBySideJustBeyondTheResolutionHaveNothingInCommon) {
+  const VyrMathVector right(0.8, 0, 0.6), up(0.36, 0.8, -0.48), across = right ^ up;
+  for (const double apart : {1.00001 * kR, 1.0001 * kR, 1.001 * kR}) {
+    std::vector<VyrMathPoint> poles[2];
+    for (const double height : {0, 1, 3, -1, 0, 2}) {
+      poles[0].push_back(VyrMathO + right * (2.0 * poles[0].size()) + up * height);
+      poles[1].push_back(poles[0].back() + across * apart);
+    }
+    const auto makeCurve = [&](int k) {
+      return VyrMakeView(Keep(factory_->CreateNurbsCurve(3, {0, 3, 6, 10}, {4, 1, 1, 4}, poles[k])));
+    };
+    Check({"side by side", makeCurve(0), makeCurve(1), {}, {}});
+  }
+}
+
 // Curves in one plane cross where the polygons through dense samples do.
 // The top circle of a ring, from the place where a line touches it: the line stays with the ring for long, and leaves
 // it with the fourth power of the way.

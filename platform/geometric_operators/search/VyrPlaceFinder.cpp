@@ -390,6 +390,7 @@ void VyrPlaceFinder::Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wi
       wishes.found(found);
       continue;
     }
+    if (verdict == Verdict::kSame && RunsBeyond(range, wishes)) continue;
     if (!decided && settled) wishes.tried(found.place);
     if (wishes.isKnown && wishes.isKnown(range)) continue;
 
@@ -410,6 +411,24 @@ void VyrPlaceFinder::LookAtBounds(const VyrPairRange& range) {
   }
   if (na_ > 0) boundsA_ = a_.GetBounds(onA);
   if (n_ > na_) boundsB_ = b_.GetBounds(onB);
+}
+
+// A curve that runs beside the other input, hardly farther from it than the bound, has no sharp place, and only tiny
+// ranges would tell that nothing is within the bound. Where the function is as good as quadratic three places tell it.
+bool VyrPlaceFinder::RunsBeyond(const VyrPairRange& range, const Wishes& wishes) const {
+  if (na_ != 1 || !wishes.bound || !wishes.tryParallel) return false;
+  double squares[3];
+  for (int i = 0; i < 3; ++i) {
+    const double at = std::lerp(range.low[0], range.high[0], 0.5 * i);
+    double foot[2];
+    for (int k = 0; k < n_ - 1; ++k) foot[k] = 0.5 * (range.low[k + 1] + range.high[k + 1]);
+    const double distance = VyrFindNear(b_, a_.EvalPoint(&at), foot);
+    squares[i] = distance * distance;
+  }
+  const double slope = squares[2] - squares[0], bend = squares[0] - 2 * squares[1] + squares[2];
+  const bool hasLowest = std::abs(slope) < 2 * bend;
+  const double least = hasLowest ? squares[1] - slope * slope / (8 * bend) : std::min(squares[0], squares[2]);
+  return least > *wishes.bound * *wishes.bound;
 }
 
 // The parameter that keeps the function from being quadratic more than the others do.
