@@ -178,6 +178,13 @@ TEST_F(RoundFits, PartBesideTheirSeams) {
                   return Trim(whole, Keep(Level(-1.5483)(*factory_)), 1, -1);
                 },
                 -0.001},
+               {"between the corners that the seams of a ball and its cup have beside their poles",
+                [&] {
+                  VyrBody* const cup = Trim(Plate(-10, 10), ball({0.001, 0, -0.0026}, 6, kX, kY), 1, -1);
+                  VyrBody* const whole = Trim(cup, ball({-0.00306, -0.002, -0.0026}, 6, kX, kY), 1, 1);
+                  return Trim(whole, Wall({-60, 2.6461, -60}, kX), -1, -1);
+                },
+                0},
                {"beside the poles of a ball and its cup",
                 [&] {
                   VyrBody* const cup = Trim(Plate(-10, 10), ball({-0.00414, 0.0047, 1}, 7, kX, kY), 1, -1);

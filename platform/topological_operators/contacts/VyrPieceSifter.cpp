@@ -76,9 +76,12 @@ std::optional<double> VyrPieceSifter::FindOnPiece(int number, const Piece& piece
   };
   if (std::ranges::any_of(piece.nodes, isAcross)) return std::nullopt;
   // Where an operand touches itself, a corner of one sheet may lie beside that of another one in which the piece ends.
+  // Those that are not joined are two places as soon as the piece leads from one to the other.
   const auto isOtherCorner = [&](int end) {
-    return nodes_.Covers(end, node.point) && (AreCornersApart(node.sides[0], nodes_[end].sides[0]) ||
-                                              AreCornersApart(node.sides[1], nodes_[end].sides[1]));
+    const bool isBeside =
+        operands_.HasGaps() ? nodes_.Covers(end, node.point) : piece.GetEnd(end).DistanceTo(foot) < onePlace;
+    return isBeside && (AreCornersApart(node.sides[0], nodes_[end].sides[0]) ||
+                        AreCornersApart(node.sides[1], nodes_[end].sides[1]));
   };
   if (std::ranges::any_of(piece.nodes, isOtherCorner)) return std::nullopt;
   for (const int k : {0, 1}) {
