@@ -155,7 +155,6 @@ TEST_F(Common, CurvesSideBySideJustBeyondTheResolutionHaveNothingInCommon) {
   }
 }
 
-// Curves in one plane cross where the polygons through dense samples do.
 // The top circle of a ring, from the place where a line touches it: the line stays with the ring for long, and leaves
 // it with the fourth power of the way.
 TEST_F(Common, ALineStaysLongOnTheTopOfARing) {
@@ -197,6 +196,7 @@ TEST_F(Common, ALineTouchesARoundSurfaceAtAFlatAngle) {
   }
 }
 
+// Curves in one plane cross where the polygons through dense samples do.
 TEST_F(Common, FindsEveryCrossingOfFreeFormCurves) {
   std::mt19937 random(5);
   std::uniform_real_distribution<double> coordinate(-50, 50);
