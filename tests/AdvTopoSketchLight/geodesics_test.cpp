@@ -1,3 +1,5 @@
+#include <stdexcept>
+
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "Cutting.h"
@@ -52,6 +54,15 @@ protected:
     const auto* const wire = static_cast<VyrWire*>(result->GetDomain(1));
     EXPECT_LT(wire->GetVertex(0)->GetMathPoint().DistanceTo(from), beside);
     return {MeasureLength(result), wire->GetVertex(wire->GetNbCells())->GetMathPoint()};
+  }
+
+  VyrMathPoint RunToEnd(VyrSketchGeodesicCx2& geodesic) {
+    geodesic.Run();
+    VyrBody* result = nullptr;
+    geodesic.GetResult(result);
+    if (!Keep(result)) throw std::runtime_error("there is no line");
+    const auto* const wire = static_cast<VyrWire*>(result->GetDomain(1));
+    return wire->GetVertex(wire->GetNbCells())->GetMathPoint();
   }
 
   static VyrFace* FaceAt(VyrBody* shell, const VyrMathPoint& point) {
@@ -440,12 +451,7 @@ TEST_F(PointDirGeodesics, BridgeOrMeasureGaps) {
       geodesic.SetFreezeMode(isFrozen);
       geodesic.SetCrossedGaps(&gap);
       geodesic.SetMeasureCrossedGaps(1);
-      geodesic.Run();
-      VyrBody* result = nullptr;
-      geodesic.GetResult(result);
-      ASSERT_TRUE(Keep(result));
-      const auto* const wire = static_cast<VyrWire*>(result->GetDomain(1));
-      const VyrMathPoint end = wire->GetVertex(wire->GetNbCells())->GetMathPoint();
+      const VyrMathPoint end = RunToEnd(geodesic);
       const VyrMathVector skipped(isFrozen ? 0.05 * way : 0, 0, 0);
       EXPECT_LT(end.DistanceTo(from + direction * 12 + skipped), 1e-3) << isFrozen << way;
       EXPECT_NEAR(gap, isFrozen ? 0.05 * 0.8 : 0, 1e-6);
@@ -472,12 +478,7 @@ TEST_F(PointDirGeodesics, GoStraightOnWhereSheetsOverlap) {
     VyrSketchGeodesicCx2 geodesic(factory_, &data_, shell, nullptr, &direction, kLength, nullptr, 1);
     geodesic.ChangePoint(face, &place);
     geodesic.SetFreezeMode(0);
-    geodesic.Run();
-    VyrBody* result = nullptr;
-    geodesic.GetResult(result);
-    ASSERT_TRUE(Keep(result));
-    const auto* const wire = static_cast<VyrWire*>(result->GetDomain(1));
-    const VyrMathPoint end = wire->GetVertex(wire->GetNbCells())->GetMathPoint();
+    const VyrMathPoint end = RunToEnd(geodesic);
     EXPECT_LT(end.DistanceTo(from + direction * kLength), 1e-4);
   }
 }

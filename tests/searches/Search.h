@@ -37,6 +37,15 @@ double GetSetting(const char* name, double otherwise);
 // Which of so many checks a seed runs: each in its turn, or always the one that KIND names.
 int PickKind(int seed, int count);
 
+// Runs seeds each of which builds a scene of its own for one of the checks.
+template <class Scene>
+int SearchScenes(int argc, char** argv, const std::vector<std::function<std::string(Scene&)>>& checks) {
+  return SearchSeeds(argc, argv, [&](int seed) {
+    Scene scene(seed);
+    return checks[PickKind(seed, static_cast<int>(checks.size()))](scene);
+  });
+}
+
 // What the checks of one seed build in. The bodies go with it.
 class SearchScene {
 public:

@@ -237,15 +237,5 @@ private:
 }  // namespace
 
 int main(int argc, char** argv) {
-  return SearchSeeds(argc, argv, [](int seed) -> std::string {
-    Scene scene(seed);
-    switch (PickKind(seed, 3)) {
-      case 0:
-        return scene.CheckFaces();
-      case 1:
-        return scene.CheckPoints();
-      default:
-        return scene.CheckLines();
-    }
-  });
+  return SearchScenes<Scene>(argc, argv, {&Scene::CheckFaces, &Scene::CheckPoints, &Scene::CheckLines});
 }

@@ -211,15 +211,5 @@ private:
 }  // namespace
 
 int main(int argc, char** argv) {
-  return SearchSeeds(argc, argv, [](int seed) -> std::string {
-    Scene scene(seed);
-    switch (PickKind(seed, 3)) {
-      case 0:
-        return scene.CheckBorder();
-      case 1:
-        return scene.CheckWire();
-      default:
-        return scene.CheckSkins();
-    }
-  });
+  return SearchScenes<Scene>(argc, argv, {&Scene::CheckBorder, &Scene::CheckWire, &Scene::CheckSkins});
 }

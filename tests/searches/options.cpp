@@ -178,8 +178,5 @@ private:
 }  // namespace
 
 int main(int argc, char** argv) {
-  return SearchSeeds(argc, argv, [](int seed) -> std::string {
-    Scene scene(seed);
-    return PickKind(seed, 2) == 0 ? scene.CheckTrims() : scene.CheckSplits();
-  });
+  return SearchScenes<Scene>(argc, argv, {&Scene::CheckTrims, &Scene::CheckSplits});
 }

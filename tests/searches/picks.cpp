@@ -775,25 +775,9 @@ private:
 }  // namespace
 
 int main(int argc, char** argv) {
-  return SearchSeeds(argc, argv, [](int seed) -> std::string {
-    Scene scene(seed);
-    switch (PickKind(seed, 8)) {
-      case 0:
-        return scene.CheckSelection(true);
-      case 1:
-        return scene.CheckSelection(false);
-      case 2:
-        return scene.CheckBorder();
-      case 3:
-        return scene.CheckTears();
-      case 4:
-        return scene.CheckCommonBorders();
-      case 5:
-        return scene.CheckHomogenized();
-      case 6:
-        return scene.CheckImprints();
-      default:
-        return scene.CheckOrigins();
-    }
-  });
+  return SearchScenes<Scene>(
+      argc, argv,
+      {[](Scene& scene) { return scene.CheckSelection(true); },
+       [](Scene& scene) { return scene.CheckSelection(false); }, &Scene::CheckBorder, &Scene::CheckTears,
+       &Scene::CheckCommonBorders, &Scene::CheckHomogenized, &Scene::CheckImprints, &Scene::CheckOrigins});
 }

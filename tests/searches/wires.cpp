@@ -637,35 +637,12 @@ private:
 }  // namespace
 
 int main(int argc, char** argv) {
-  return SearchSeeds(argc, argv, [](int seed) -> std::string {
-    Scene scene(seed);
-    switch (PickKind(seed, 13)) {
-      case 0:
-        return scene.CheckCut();
-      case 1:
-        return scene.CheckDistances();
-      case 2:
-        return scene.CheckPoints();
-      case 3:
-        return scene.CheckProjection(true);
-      case 4:
-        return scene.CheckProjection(false);
-      case 5:
-        return scene.CheckJoin();
-      case 6:
-        return scene.CheckExtension();
-      case 7:
-        return scene.CheckFlatCut();
-      case 8:
-        return scene.CheckPointImages(true);
-      case 9:
-        return scene.CheckPointImages(false);
-      case 10:
-        return scene.CheckNeighbours();
-      case 11:
-        return scene.CheckGreatCircle();
-      default:
-        return scene.CheckInSpace();
-    }
-  });
+  return SearchScenes<Scene>(
+      argc, argv,
+      {&Scene::CheckCut, &Scene::CheckDistances, &Scene::CheckPoints,
+       [](Scene& scene) { return scene.CheckProjection(true); },
+       [](Scene& scene) { return scene.CheckProjection(false); }, &Scene::CheckJoin, &Scene::CheckExtension,
+       &Scene::CheckFlatCut, [](Scene& scene) { return scene.CheckPointImages(true); },
+       [](Scene& scene) { return scene.CheckPointImages(false); }, &Scene::CheckNeighbours, &Scene::CheckGreatCircle,
+       &Scene::CheckInSpace});
 }
