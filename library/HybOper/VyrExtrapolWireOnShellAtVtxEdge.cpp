@@ -120,9 +120,9 @@ VyrPCurve* VyrExtrapolWireOnShellAtVtxOpr::LayLine() {
     face_->GetBoundingBox(box);
     constexpr double kLongest = 1.8;  // boxes: not quite round a ball, so that no line covers itself
     VyrListPtr<VyrPCurve> lines;
-    VyrGeodesic(factory_, GetConfiguration(), surface, start_.param, start_.direction, kLongest * box.GetSize().Norm(),
-                -1)
-        .GetPCurves(lines);
+    line_ = std::make_unique<VyrGeodesic>(factory_, GetConfiguration(), surface, start_.param, start_.direction,
+                                          kLongest * box.GetSize().Norm(), -1);
+    line_->GetPCurves(lines);
     return lines.Size() ? lines[1] : nullptr;
   }
   VyrMathVector2D step;

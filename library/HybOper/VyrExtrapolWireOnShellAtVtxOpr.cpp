@@ -14,6 +14,7 @@
 #include "VyrExtrapolWireOnShellContext.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrGeodesic.h"
 #include "VyrMathBox.h"
 #include "VyrMathVector2D.h"
 #include "VyrPCurve.h"
@@ -183,6 +184,7 @@ void VyrExtrapolWireOnShellAtVtxOpr::ComputeEndConditions() {
   end_.shellEdge = RetrieveEdgeUnderVertex(end_.vertex);
   if (!end_.shellEdge) end_.shellVertex = RetrieveVertexUnderVertex(end_.vertex);
   ComputeGeometriesAtVertex(face_, resultEdges_[resultEdges_.Size()], end_);
+  if (line_) end_.direction = line_->EvalWayAt(end_.vertex->GetMathPoint());
 }
 
 // ---- From face to face

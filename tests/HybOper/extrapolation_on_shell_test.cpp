@@ -350,6 +350,21 @@ TEST_F(ExtrapolationOnShell, GoesOnOverDomes) {
   }
 }
 
+// From face to face it stays on its circle: only so it just touches the far border, and goes on behind that.
+TEST_F(ExtrapolationOnShell, TouchesTheFarBorderOfABelt) {
+  constexpr double kRadius = 10, kUp = VyrPI / 3, kEnd = 4 * VyrPI / 3, kPast = 0.06;
+  VyrBody* const belt =
+      Keep(MakeSurfaceBody(*factory_, factory_->CreateSphere(VyrMathAxis(), kRadius, 0, kEnd, -kUp, kUp), 3, 3));
+  const double start = kEnd - VyrPI - kPast;
+  const VyrMathVector out(std::cos(start) * std::cos(kUp), std::sin(start) * std::cos(kUp), std::sin(kUp)),
+      east(-std::sin(start), std::cos(start), 0);
+  VyrCircle* const circle = factory_->CreateCircle(VyrMathPlane(VyrMathO, out, east), kRadius, 0, 0.15);
+  VyrBody* const wire = Lay(belt, MakeWireBody(*factory_, {circle}));
+  VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, belt);
+  const double angle = VyrPI + std::atan(std::tan(kPast) * std::cos(kUp));
+  EXPECT_NEAR(MeasureLength(Run(op, wire, belt)), kRadius * angle, 2e-3);
+}
+
 TEST_F(ExtrapolationOnShell, TellsWhyAWireCannotGoOn) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {30, 0, 0}, {0, 30, 0}));
   VyrBody* const box = Keep(MakeBox(*factory_, VyrMathO, 10, 10, 10));

@@ -114,14 +114,13 @@ public:
   }
 
   // Rounding takes a line that runs along the border off it by a little, the more the longer it is.
-  bool IsOutside(const State& at) const { return IsOutside(at, IsExact() ? exactness_ : 100 * exactness_); }
-  bool IsOutside(const State& at, double little) const {
-    const auto isOutside = [&](int i) {
-      const double beyond = GetWayBeyond(at, i);
-      return beyond != 0 && Measure(at, i, beyond) > little;
-    };
-    return isOutside(0) || isOutside(1);
+  bool IsOutside(const State& at, int i) const { return IsOutside(at, i, IsExact() ? exactness_ : 100 * exactness_); }
+  bool IsOutside(const State& at, int i, double little) const {
+    const double beyond = GetWayBeyond(at, i);
+    return beyond != 0 && Measure(at, i, beyond) > little;
   }
+  // So far that it does not only touch the border.
+  bool IsFarOutside(const State& at) const { return IsOutside(at, 0, tolerance_) || IsOutside(at, 1, tolerance_); }
 
   // A line may bow over the border and come back within one step, which is shortened to the farthest place then. By
   // less than the tolerance it runs along the border.
@@ -136,19 +135,23 @@ public:
         Step(from, middle, turn);
         (from[2 + i] * turn[2 + i] > 0 ? before : behind) = middle;
       }
-      if (!IsOutside(turn, tolerance_)) continue;
+      if (!IsFarOutside(turn)) continue;
       h = behind;
       to = turn;
     }
   }
 
-  // Shortens a step that leads out of the limits to one that ends on them, and answers its length.
+  // Shortens a step that leads out of the limits to one that ends on them, and answers its length. Where it begins just
+  // beyond a border, or ends within, the line only touches that.
   double StepOntoBorder(const State& from, double h, State& to) const {
+    Step(from, h, to);
+    const bool leaves[2] = {!IsOutside(from, 0) && IsOutside(to, 0), !IsOutside(from, 1) && IsOutside(to, 1)};
+    const auto hasLeft = [&](int i) { return leaves[i] ? IsOutside(to, i) : IsOutside(to, i, tolerance_); };
     double inside = 0, outside = h;
     for (int halving = 0; halving < 60; ++halving) {
       const double middle = (inside + outside) / 2;
       Step(from, middle, to);
-      (IsOutside(to) ? outside : inside) = middle;
+      (hasLeft(0) || hasLeft(1) ? outside : inside) = middle;
     }
     Step(from, inside, to);
     const double aslant = IsExact() ? 1e-6 : 1e-3;
@@ -255,6 +258,44 @@ const VyrPole* FindPoleAhead(VyrPieceTree& tree, const State& state, double room
   return nullptr;
 }
 
+// Where a line has left the limits, unless it came back: it may only touch a border.
+class WaysOut {
+public:
+  explicit WaysOut(const Line& line) : line_(line) {}
+
+  // With the number of nodes before the step.
+  void Follow(const State& from, double step, const State& to, std::size_t count) {
+    for (const int i : {0, 1}) {
+      if (!line_.IsOutside(to, i)) {
+        ways_[i].reset();
+      } else if (!ways_[i]) {
+        ways_[i] = Way{from, step, count};
+      }
+    }
+  }
+
+  void EndOnBorder(double resolution, std::vector<VyrTraceNode>& nodes) const {
+    if (!ways_[0] && !ways_[1]) return;
+    const bool isFirst = !ways_[1] || (ways_[0] && ways_[0]->count <= ways_[1]->count);
+    const Way& way = *ways_[isFirst ? 0 : 1];
+    nodes.resize(way.count);
+    // What is left of a line that leads out at once is none.
+    const double least = nodes.size() == 1 ? resolution : resolution / 1000;
+    State end;
+    if (line_.StepOntoBorder(way.from, way.step, end) > least) nodes.push_back(line_.GetNode(end));
+  }
+
+private:
+  struct Way {
+    State from;
+    double step;
+    std::size_t count;
+  };
+
+  const Line& line_;
+  std::array<std::optional<Way>, 2> ways_;  // over the borders of each parameter
+};
+
 }  // namespace
 
 VyrGeodesic::VyrGeodesic(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* surface,
@@ -287,6 +328,7 @@ int VyrGeodesic::Run() {
 
   nodes_.push_back(line.GetNode(state));
   double left = length_, step = std::min(length_, std::max(length_ / 16, resolution));
+  WaysOut out(line);
   while (left > exactness / 1000) {
     step = std::min(step, left);
     // Beside a pole rounding would turn the line: it comes near by halves and ends there.
@@ -299,7 +341,7 @@ int VyrGeodesic::Run() {
         state[3 - pole->direction] = 0;
         nodes_.push_back(line.GetNode(state));
         endsInPole_ = true;
-        break;
+        return 0;
       }
       step = toPole / 2;
     }
@@ -315,17 +357,14 @@ int VyrGeodesic::Run() {
       continue;
     }
     line.EndWhereTurningOutside(state, step, next);
-    if (line.IsOutside(next)) {
-      // What is left of a line that leads out at once is none.
-      const double least = nodes_.size() == 1 ? resolution : exactness;
-      if (line.StepOntoBorder(state, step, next) > least) nodes_.push_back(line.GetNode(next));
-      break;
-    }
+    out.Follow(state, step, next, nodes_.size());
+    if (line.IsFarOutside(next)) break;
     state = next;
     nodes_.push_back(node);
     left -= step;
     if (error < exactness / 64) step *= 2;
   }
+  out.EndOnBorder(resolution, nodes_);
   return 0;
 }
 
