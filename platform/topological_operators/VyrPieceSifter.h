@@ -35,6 +35,8 @@ private:
   bool PartsFace(const Piece& piece) const;
   // Whether the section comes to the border of one of the faces in which the piece lies only by way of this one.
   bool LeadsToBorder(const Piece& piece, const std::vector<VyrFewList<int>>& around) const;
+  // Where two walls meet at a flat angle the section may return along the other one, and parts both.
+  bool ComesBack(const Piece& piece, const std::vector<VyrFewList<int>>& around) const;
   std::optional<double> FindOnPiece(int node, const Piece& piece);
   void CutAtEnds(const VyrBoxTree& tree, VyrContactPieces::Cuts& cuts) const;
   // How far from a node the pieces along its edge may run.

@@ -124,6 +124,23 @@ TEST_F(RoundFits, CutThroughADowelBetweenItsHalves) {
   }
 }
 
+// The room beside the dowel ends in a tip that is thinner than the resolution: the upper plate cuts both its walls
+// there.
+TEST_F(RoundFits, UniteAPlateWithADowelInItsHalf) {
+  VyrBody* const low = Trim(Plate(-9.998, 10), Pin({0, -0.0039, -4}, 3, 9), 1, -1);
+  VyrBody* const high = Trim(Plate(-0.001, 10), Pin({0, -0.005, -5}, 3, 9), 1, -1);
+  VyrBody* const withDowel = Trim(low, Pin({0.001, 0, -3.997}, 3, 8), 1, 1);
+  EXPECT_NEAR(MeasureVolume(Trim(withDowel, high, 1, 1)), 1600 * 19.997, 1);
+}
+
+// Where both walls cross, the pin stands out from that of the bore by less than the resolution.
+TEST_F(RoundFits, BoreAPinOutOfItsPlate) {
+  VyrBody* const plate = Trim(Plate(-9.99744, 10), Pin({0, 0.00289, -2.999}, 6, 8), 1, -1);
+  VyrBody* const whole = Trim(plate, Pin({0.002, 0, -3.00329}, 5.99673, 4), 1, 1);
+  VyrBody* const rest = Trim(whole, Pin({0.00022, 0.003, -15}, 6, 30), 1, -1);
+  EXPECT_NEAR(MeasureVolume(rest), 16000 - kPi * 36 * 10, 0.5);
+}
+
 // Surfaces begin a hair's breadth beside each other, and the cut runs there.
 TEST_F(RoundFits, PartBesideTheirSeams) {
   const auto ball = [&](const VyrMathPoint& centre, double radius, const VyrMathVector& x, const VyrMathVector& y) {

@@ -137,7 +137,7 @@ double FindSharpTouch(const VyrPCurve& curve, const VyrCrvLimits& limits, const 
 }  // namespace
 
 std::vector<VyrMathPoint> VyrPieceSifter::FindTouches(const Piece& piece, const Piece& other, int number) const {
-  constexpr double kFlattest = 0.1;  // sine; what crosses at more belongs to sheets that cross each other
+  constexpr double kFlattest = 0.1;  // sine; where there are gaps, what crosses at more is on sheets that overlap
   VyrPCurve* const pcurves[] = {piece.pcurves[number], other.pcurves[number]};
   if (pcurves[0]->IsStraight() && pcurves[1]->IsStraight()) return {};
   VyrCrvLimits limits[2];
@@ -159,7 +159,11 @@ std::vector<VyrMathPoint> VyrPieceSifter::FindTouches(const Piece& piece, const 
     VyrMathVector ways[] = {pcurves[0]->EvalFirstDerivative(at),
                             pcurves[1]->EvalFirstDerivative(meeting->GetCurveParam(2))};
     for (VyrMathVector& way : ways) way.Normalize();
-    if ((ways[0] ^ ways[1]).Norm() < kFlattest) addTouch(at.GetParam());
+    if ((ways[0] ^ ways[1]).Norm() < kFlattest) {
+      addTouch(at.GetParam());
+    } else if (!operands_.HasGaps()) {
+      places.push_back(pcurves[0]->EvalPoint(at));
+    }
   }
   // Mostly they stay together for a while.
   meeting->BeginningCurve();
@@ -465,14 +469,17 @@ bool VyrPieceSifter::LeadsToBorder(const Piece& piece, const std::vector<VyrFewL
   });
 }
 
+bool VyrPieceSifter::ComesBack(const Piece& piece, const std::vector<VyrFewList<int>>& around) const {
+  const bool isTwice = piece.branches > 1 || !piece.others[0].empty() || !piece.others[1].empty();
+  return isTwice && (PartsFace(piece) || LeadsToBorder(piece, around));
+}
+
 void VyrPieceSifter::DropOverlaps() {
   std::vector<int> degrees = pieces_.CountAtNodes();
   const std::vector<VyrFewList<int>> around = pieces_.FindAtNodes();
   std::optional<VyrBoxTree> tree;
   const auto isOverlap = [&](const Piece& piece) {
-    // Where two walls meet at a flat angle the section comes back along the other one, and parts both.
-    const bool comesBack = piece.branches > 1 || !piece.others[0].empty() || !piece.others[1].empty();
-    if (comesBack && (PartsFace(piece) || LeadsToBorder(piece, around))) return false;
+    if (ComesBack(piece, around)) return false;
     // What ends within the gap leads nowhere else, either.
     if (piece.GetLength() < nodes_.GetReachAcross(operands_.GetWidestGap()) || pieces_.FindJointAlong(piece, 0) ||
         pieces_.FindJointAlong(piece, 1)) {
@@ -592,7 +599,7 @@ void VyrPieceSifter::DropDeadEnds() {
     if (piece.isDropped || piece.branches < 0) continue;
     if (degrees[piece.nodes[0]] != 1 && degrees[piece.nodes[1]] != 1) continue;
     if ((piece.branches % 2 == 1 || partsWedge(piece)) && !IsPartOfTouch(piece) && !grazes(piece)) continue;
-    if (endsWithFace(piece) || sides.PartsJoinedFaces(piece)) continue;
+    if (endsWithFace(piece) || sides.PartsJoinedFaces(piece) || ComesBack(piece, around)) continue;
     piece.isDropped = true;
     for (const int node : piece.nodes) {
       if (--degrees[node] == 1) open.insert(open.end(), around[node].begin(), around[node].end());
