@@ -3,6 +3,7 @@
 #include "HybridFactories.h"
 #include "HybridTest.h"
 #include "JoinedSheets.h"
+#include "MovedBody.h"
 #include "SplitFactories.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
@@ -497,6 +498,29 @@ TEST_F(Intersections, CrossABoxOfJoinedSheetsAtFlatAngles) {
     const double length = way.Norm() * (it.end - it.height) / it.slope;
     EXPECT_NEAR(MeasureLength(section), 2 * (it.width + length), 0.1);
   }
+}
+
+// The dome and the sheet below its top lie on one circle, but nowhere together: the sheet has a window there.
+TEST_F(Intersections, OfJoinedSheetsEndWithBothFaces) {
+  constexpr double kRadius = 5, kGap = 0.004;
+  const auto makeSheet = [&](const VyrMathPoint& corner, double x) {
+    return Keep(MakeSheet(*factory_, corner, {x, 0, 0}, {0, 40, 0}));
+  };
+  const auto split = [&](VyrBody* shell, VyrBody* cutter, VyrHybSelectionMode side) {
+    const std::unique_ptr<VyrHybSplit> op(
+        VyrCreateTopSplitShell(factory_, NewData(), shell, cutter, side, NO_EXTRAPOLATION));
+    return Run(*op, {shell, cutter});
+  };
+  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, kAxis, kRadius)));
+  VyrBody* const wall = Keep(MakeSheet(*factory_, {-20, 0, -20}, {40, 0, 0}, {0, 0, 40}));
+  VyrBody *const half = split(ball, wall, NEGATIVE_POSITIVE_SIDE), *const low = makeSheet({-20, -20, -2}, 40);
+  VyrBody* const upper =
+      Keep(MakeMoved(split(half, low, POSITIVE_POSITIVE_SIDE), VyrMathTransformation({}, {0, 0, kGap})));
+  VyrBody* const dome = Keep(JoinSheets({upper, split(half, low, NEGATIVE_POSITIVE_SIDE)}, 2 * kGap));
+  VyrBody* const window = Keep(MakeFreeShells(MakeBox(*factory_, {-6, -3, 0}, 12, 12, 2)));
+  VyrBody* const level = split(makeSheet({-20, -20, 1}, 40), window, NEGATIVE_POSITIVE_SIDE);
+  VyrListPtrVyrBody sheets{level, makeSheet({20 + kGap, -20, 1}, 5), makeSheet({-20, -20, 3}, 40)};
+  EXPECT_NEAR(MeasureLength(Intersect(dome, Keep(JoinSheets(sheets, 2 * kGap)))), 4 * kPi, 0.01);
 }
 
 // As the images of lines do that cross over the gap of a joined panel.

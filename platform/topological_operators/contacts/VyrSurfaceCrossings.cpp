@@ -557,8 +557,11 @@ void VyrSurfaceCrossings::AddPieceOf(const Branch& branch, Stop& start, Stop& en
   Beneath beneath[2];
   if (!FindBeneath(0, piece, beneath[0]) || !FindBeneath(1, piece, beneath[1])) return;
   if (EndsOutside(branch, start, end, beneath) || EndsOutside(branch, end, start, beneath)) return;
+  // The ends may have moved to the border of one face, beyond that of the other one.
+  const bool isWhole = piece.from == start.at && piece.to == end.at;
   piece.from = start.at;
   piece.to = end.at;
+  if (!isWhole && (!FindBeneath(0, piece, beneath[0]) || !FindBeneath(1, piece, beneath[1]))) return;
   for (Stop* const stop : {&start, &end}) {
     const VyrMathPoint point = branch.GetPoint(stop->at);
     if (stop->node < 0) stop->node = AddNodeOnFaces(point, beneath[0].face, beneath[1].face);
