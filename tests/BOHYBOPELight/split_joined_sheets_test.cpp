@@ -447,6 +447,26 @@ TEST_F(SplitsOfJoinedSheets, StayWholeWhereAPinTouchesATipAtTheirJoint) {
   }
 }
 
+// A pin has left a tip of one sheet along the joint, and the next cut passes where that is narrower than the
+// resolution. The surface of the other sheet ends at the gap.
+TEST_F(SplitsOfJoinedSheets, LoseTheEndOfATipBesideAGap) {
+  constexpr double kRadius = 5.7, kDepth = 0.001, kSlope = 0.02;
+  for (const auto& [gap, isWall] : {std::pair(0.0002, true), {0.0022, false}, {0.01, false}}) {
+    SCOPED_TRACE(gap);
+    const double joint = 20 + gap;
+    VyrBody* const panel = Join({Keep(MakePartOfDome(*factory_, 40, 20, VyrMathO, {20, 20, 0})),
+                                 Keep(MakePartOfDome(*factory_, 40, 20, {joint, 0, 0}, {40, 20, 0}))});
+    const VyrMathAxis axis = AxisAt({joint - kDepth + kRadius, 10, -50}, kX, kY);
+    VyrBody* const half = SplitShell(panel, Keep(MakeFreeShells(MakeCylinder(*factory_, axis, kRadius, 100))), 1);
+    const double tip = 10 + std::sqrt(2 * kRadius * kDepth), beyond = isWall ? 0.05 : 0.08;
+    const VyrMathPoint place(joint, tip + beyond, 50);
+    const VyrMathVector way(-30 * kSlope, 30, 0);
+    VyrBody* const line = Keep(MakePolyline(*factory_, {place - way, place + way}));
+    VyrBody* const wall = Keep(MakeSheet(*factory_, place - way - kZ * 100, way * 2, kZ * 200));
+    CheckParts(half, isWall ? wall : ProjectDown(line, half), MeasureArea(half), 0.01);
+  }
+}
+
 // The cut leaves slivers at the joint, and edges that reach a little past their curves.
 TEST_F(SplitsOfJoinedSheets, JoinAgainAlongTheirGap) {
   const VyrMathVector shifts[] = {{0, -0.001, 0.008}, {0.002, -0.006, 0.01}, {0.007, 0, -0.002}, {0, 0.005, 0.001}};

@@ -134,8 +134,8 @@ VyrEdge* VyrNarrowRegions::FindReplaced(const VyrListPtrVyrEdge& present) const 
 }
 
 namespace {
-// As a whole, so that it can be drawn there.
-bool LiesOn(const VyrEdge& edge, const VyrSurface& surface) {
+// As a whole, so that it can be drawn there. The surface may end on the other side of a gap.
+bool LiesOn(const VyrEdge& edge, const VyrSurface& surface, double gap) {
   const double resolution = edge.GetTolerance().GetResolution();
   std::vector<VyrMathPoint> places, feet;
   for (const double ratio : {0.0, 0.5, 1.0}) {
@@ -145,7 +145,7 @@ bool LiesOn(const VyrEdge& edge, const VyrSurface& surface) {
     places.push_back(edge.GetCurve()->EvalPoint(at));
     if (!surface.GetParam(places.back(), foot)) return false;
     feet.push_back(surface.EvalPoint(foot));
-    if (feet.back().DistanceTo(places.back()) > kVyrOnePlace * resolution) return false;
+    if (feet.back().DistanceTo(places.back()) > kVyrOnePlace * resolution + gap) return false;
   }
   return feet[0].DistanceTo(feet[2]) > places[0].DistanceTo(places[2]) / 2;
 }
@@ -157,7 +157,7 @@ bool VyrNarrowRegions::CanLieBeside(const VyrEdge& edge, const VyrEdge& replaced
   replaced.GetBoundedCells(scope_, faces);
   return std::ranges::all_of(faces, [&](VyrCell* face) {
     const VyrSurface* const surface = static_cast<VyrFace*>(face)->GetSurface();
-    return edge.GetCurve()->GetPCurve(surface) || LiesOn(edge, *surface);
+    return edge.GetCurve()->GetPCurve(surface) || LiesOn(edge, *surface, VyrGetGapOf(&replaced));
   });
 }
 
