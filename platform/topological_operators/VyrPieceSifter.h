@@ -17,7 +17,7 @@ public:
   // The nodes at the ends of a piece without a length become one.
   void DropShort();
   // Sections no larger than a place, as where a corner hardly reaches out of the other operand: they would part a
-  // crumb.
+  // crumb. Not those that part a face, as beside a hole close to its border.
   void DropCrumbs();
   // The section runs on a sheet beside them.
   void DropTouchesBeforeCrossings();

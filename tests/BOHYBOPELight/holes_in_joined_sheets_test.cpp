@@ -145,6 +145,16 @@ TEST_F(HolesInJoinedSheets, EndInATightJointPastASeam) {
   }
 }
 
+// The strip between the hole and the border is no longer across than two places that may be one.
+TEST_F(HolesInJoinedSheets, PartWithTheirPanelBesideItsBorder) {
+  constexpr double kRadius = 5, kStrip = 0.002;
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, 0, 0}, kX * 40, kY * 20));
+  const VyrMathAxis axis = AxisAt({0, kStrip + kRadius, -5}, kY, -kX);
+  VyrBody* const holed = SplitShell(sheet, Keep(MakeFreeShells(MakeCylinder(*factory_, axis, kRadius, 10))), 1);
+  VyrBody* const wall = Keep(MakeSheet(*factory_, {0.01, -10, -10}, kY * 40, kZ * 20));
+  CheckParts(holed, wall, 800 - kPi * kRadius * kRadius, 0.001);
+}
+
 // The rim leaves over the border and comes back a few tenths before the joint.
 TEST_F(HolesInJoinedSheets, ReachOverTheBorderBesideTheirJoint) {
   constexpr double kRadius = 55, kOver = 0.015, kJoint = 494;

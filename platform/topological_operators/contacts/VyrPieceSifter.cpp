@@ -407,6 +407,7 @@ void VyrPieceSifter::DropCrumbs() {
   for (const Piece& piece : pieces_) {
     if (piece.isDropped) continue;
     const int head = connected.Find(piece.nodes[0]);
+    if (operands_.LieAcrossFace(nodes_[piece.nodes[0]], nodes_[piece.nodes[1]])) isLarge[head] = true;
     for (const double at : {piece.from, 0.5 * (piece.from + piece.to), piece.to}) {
       if (piece.curve->EvalPoint({at, piece.curve}).DistanceTo(nodes_[head].point) > reach) isLarge[head] = true;
     }
