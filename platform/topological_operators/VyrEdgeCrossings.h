@@ -56,6 +56,10 @@ private:
   void NoteOnSurfaces(int operand, const VyrEdge* edge, const VyrFace* face, int node);
 
   void FollowStretch(int operand, VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits);
+  // A face that passes between two sheets has left the one before it meets the other one: the edge leads from there to
+  // there.
+  void FollowBetweenSheets(int operand, VyrEdge* edge, VyrFace* face,
+                           const std::vector<std::pair<double, double>>& ways);
   void FollowTied(int operand, VyrEdge* edge, VyrFace* face, const Tied& tied);
 
   // What comes as near to a joined vertex as the curves around end apart passes through it.

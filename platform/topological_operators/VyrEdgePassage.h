@@ -1,4 +1,5 @@
 #pragma once
+#include <utility>
 #include <vector>
 
 #include "VyrForward.h"
@@ -27,6 +28,8 @@ public:
   std::vector<double> FindPlaces(double from, double to) const;
   // A common place and the others that the edge reaches from it without leaving the resolution.
   std::vector<double> FindPlacesAround(double at) const;
+  // On which parts of a stretch the surface passes between both faces, which may end a hair apart.
+  std::vector<std::pair<double, double>> FindWaysBetweenFaces(double from, double to) const;
 
 private:
   struct Sample {
@@ -47,6 +50,9 @@ private:
   // the end of an edge is none the less one, though the end hardly leaves the surface.
   static double GetDepthBeyond(const Sample& end, const Sample& before);
 
+  bool PassesBetweenFaces(double at) const;
+
+  const VyrEdge* edge_;
   const VyrEdgeCurve* curve_;
   VyrListPtrVyrFace beside_;
   const VyrSurface* surface_;

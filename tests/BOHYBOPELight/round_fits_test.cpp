@@ -87,6 +87,21 @@ TEST_F(RoundFits, UniteBoredPlatesThatOverlap) {
   EXPECT_NEAR(MeasureVolume(Trim(low, high, 1, 1)), 32000 - kPi * 9 * 14, 1);
 }
 
+// Where the bores stand within the resolution of each other their rims are one, and the wall of the dowel passes
+// between both skins there.
+TEST_F(RoundFits, PutADowelIntoItsHalves) {
+  VyrBody* const low = Trim(Plate(-9.996, 10), Pin({0.004, 0.001, -5.0007}, 4, 10), 1, -1);
+  VyrBody* const high = Trim(Plate(0.004, 10), Pin({0, 0, -5}, 4, 10), 1, -1);
+  VyrBody* const whole = Trim(low, high, 1, 1);
+  const struct {
+    double aside, larger, volume;
+  } cases[] = {{-0.00438, 0, 31999.476}, {-0.003, 0, 31999.586}, {-0.003, -1e-6, 31999.586}, {-0.006, 0, 31999.346}};
+  for (const auto& [aside, larger, volume] : cases) {
+    SCOPED_TRACE(aside);
+    EXPECT_NEAR(MeasureVolume(Trim(whole, Pin({aside, 0, -5}, 4 + larger, 10), 1, 1)), volume, 0.01);
+  }
+}
+
 // The dowel leaves room in its bores that is thinner than the resolution on one side and thicker on the other one.
 TEST_F(RoundFits, CutThroughADowelBetweenItsHalves) {
   const struct {

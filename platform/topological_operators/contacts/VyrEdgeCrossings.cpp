@@ -152,7 +152,11 @@ void VyrEdgeCrossings::CrossEdge(int number, VyrEdge* edge, const VyrMathBox& bo
     crossing->GetCurveParams(1, start, end);
     const VyrEdgePassage::Way way = passage.FindWay(start.GetParam(), end.GetParam());
     if (way != VyrEdgePassage::kLies) addPlaces(passage.FindPlaces(start.GetParam(), end.GetParam()));
-    if (way != VyrEdgePassage::kPasses) FollowStretch(number, edge, face, {start, end});
+    if (way == VyrEdgePassage::kPasses) {
+      FollowBetweenSheets(number, edge, face, passage.FindWaysBetweenFaces(start.GetParam(), end.GetParam()));
+    } else {
+      FollowStretch(number, edge, face, {start, end});
+    }
   }
 }
 
@@ -354,6 +358,17 @@ void VyrEdgeCrossings::NoteOnSurfaces(int number, const VyrEdge* edge, const Vyr
 void VyrEdgeCrossings::FollowStretch(int number, VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits) {
   lying_[{edge, face->GetSurface()}].push_back(limits);
   for (const Tied& tied : TieToSurface(edge, face, limits)) FollowTied(number, edge, face, tied);
+}
+
+void VyrEdgeCrossings::FollowBetweenSheets(int number, VyrEdge* edge, VyrFace* face,
+                                           const std::vector<std::pair<double, double>>& ways) {
+  const VyrEdgeCurve* const curve = edge->GetCurve();
+  const auto getPoint = [&](double at) { return curve->EvalPoint({at, curve}); };
+  for (const auto& [from, to] : ways) {
+    if (getPoint(from).DistanceTo(getPoint(to)) < resolution_) continue;
+    for (const Tied& tied : TieToSurface(edge, face, {{from, curve}, {to, curve}}, curve->GetGap()))
+      FollowTied(number, edge, face, tied);
+  }
 }
 
 void VyrEdgeCrossings::FollowTied(int number, VyrEdge* edge, VyrFace* face, const Tied& tied) {

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 
+#include "VyrContactOperands.h"
 #include "VyrCrvLimits.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -13,6 +15,7 @@
 #include "VyrFace.h"
 #include "VyrLevelRun.h"
 #include "VyrMathConstants.h"
+#include "VyrPCurve.h"
 #include "VyrStaysNear.h"
 #include "VyrSurface.h"
 #include "VyrTangentSine.h"
@@ -54,7 +57,11 @@ bool LiesOn(const VyrFace& face, const VyrSurface& surface, double resolution) {
 }  // namespace
 
 VyrEdgePassage::VyrEdgePassage(const VyrEdge* edge, const VyrListPtrVyrFace& beside, const VyrSurface* surface)
-    : curve_(edge->GetCurve()), beside_(beside), surface_(surface), resolution_(edge->GetTolerance().GetResolution()) {
+    : edge_(edge),
+      curve_(edge->GetCurve()),
+      beside_(beside),
+      surface_(surface),
+      resolution_(edge->GetTolerance().GetResolution()) {
   const VyrCrvLimits limits = edge->GetLimits();
   ends_[0] = limits.GetLow().GetParam();
   ends_[1] = limits.GetHigh().GetParam();
@@ -231,4 +238,45 @@ std::vector<double> VyrEdgePassage::FindPlacesAround(double at) const {
   }
   const std::vector<double> places = isPlain ? std::vector<double>() : FindPlaces(range[0], range[1]);
   return places.empty() ? std::vector{at} : places;
+}
+
+bool VyrEdgePassage::PassesBetweenFaces(double at) const {
+  double heights[2];
+  for (const int k : {0, 1}) {
+    const VyrPCurve* const border = edge_->GetPCurve(beside_[k + 1]);
+    const VyrMathPoint point = border->EvalPoint(curve_->ConvertParam({at, curve_}, border));
+    VyrSurParam foot;
+    VyrMathVector normal;
+    surface_->GetParam(point, foot);
+    surface_->EvalNormal(foot, normal);
+    heights[k] = (point - surface_->EvalPoint(foot)) * normal;
+  }
+  return heights[0] * heights[1] < 0;
+}
+
+std::vector<std::pair<double, double>> VyrEdgePassage::FindWaysBetweenFaces(double from, double to) const {
+  if (beside_.Size() != 2 || curve_->GetGap() < VyrContactOperands::kTightGap * resolution_) return {};
+  const auto findChange = [&](double low, double high) {
+    constexpr int kHalvings = 40;
+    const bool isBetween = PassesBetweenFaces(low);
+    for (int i = 0; i < kHalvings; ++i) {
+      const double middle = 0.5 * (low + high);
+      (PassesBetweenFaces(middle) == isBetween ? low : high) = middle;
+    }
+    return high;
+  };
+  std::vector<std::pair<double, double>> ways;
+  std::optional<double> start;
+  double last = from;
+  for (int i = 0; i <= kSteps; ++i) {
+    const double next = std::lerp(from, to, double(i) / kSteps);
+    if (PassesBetweenFaces(next) != start.has_value()) {
+      const double change = i == 0 ? from : findChange(last, next);
+      if (start) ways.emplace_back(*start, change);
+      start = start ? std::nullopt : std::optional(change);
+    }
+    last = next;
+  }
+  if (start) ways.emplace_back(*start, to);
+  return ways;
 }
