@@ -102,6 +102,18 @@ TEST_F(RoundFits, PutADowelIntoItsHalves) {
   }
 }
 
+// The room beside the dowel is hardly wider than the resolution, and an edge of the bores that lies on its wall ends
+// inside.
+TEST_F(RoundFits, PutATurnedDowelIntoItsHalves) {
+  VyrBody* const low = Trim(Plate(-10, 10), Pin({-0.001587, 0.000855, -6}, 2, 11), 1, -1);
+  VyrBody* const high = Trim(Plate(-0.0005, 10), Pin({0, 0.001, -5}, 2, 11), 1, -1);
+  VyrBody* const whole = Trim(low, high, 1, 1);
+  const VyrMathVector x(-std::sin(1.3), std::cos(1.3), 0);
+  VyrBody* const dowel = Keep(Cylinder(AxisAt({-0.001496, -0.000407, -6}, x, kZ ^ x), 2.0005, 12)(*factory_));
+  EXPECT_NEAR(MeasureVolume(Trim(whole, dowel, 1, 1)), 31999.17, 0.02);
+  EXPECT_NEAR(MeasureVolume(Trim(whole, dowel, 1, -1)), 31848.29, 0.02);
+}
+
 // The dowel leaves room in its bores that is thinner than the resolution on one side and thicker on the other one.
 TEST_F(RoundFits, CutThroughADowelBetweenItsHalves) {
   const struct {

@@ -177,7 +177,7 @@ public:
   void PlaceCommonByBorder() {
     for (const Cuts& cuts : all_) {
       for (VyrDomainCuts::Pack& pack : cuts.ofShell->GetPacks()) {
-        if (pack.position == 0 && cuts.ofShell->IsPartedOff(pack)) PlaceByBorder(pack, cuts);
+        if (pack.position == 0 && HasBorder(pack, cuts)) PlaceByBorder(pack, cuts);
       }
     }
   }
@@ -200,15 +200,32 @@ private:
     const short told = pack.position;
     pack.position = trim_.FindSide(pack.cells, VyrDomainCuts::GetIdleEdges(*cuts.shell), cuts.operand, isPartedOff);
     if (pack.position != VyrSideUnknown) return true;
-    if (isPartedOff && trim_.AreClosed()) return false;
+    if (trim_.AreClosed() && HasBorder(pack, cuts)) {
+      // What is hardly clear of the other body lies on one side of it all the same.
+      constexpr int kBeyondResolution = 3;
+      int doubt = 0;
+      pack.position = trim_.FindSideNearby(pack.cells, cuts.operand, doubt);
+      if (doubt > kBeyondResolution) pack.position = VyrSideUnknown;
+      return pack.position != VyrSideUnknown;
+    }
     pack.position = told;
     return true;
+  }
+  // A spur of the cut has the pack on both sides.
+  static bool IsBorder(const VyrCell* barrier, const VyrDomainCuts::Pack& pack, const Cuts& cuts) {
+    VyrListPtrVyrCell faces;
+    if (barrier->GetDimension() == 1) barrier->GetBoundedCells(nullptr, faces);
+    return std::ranges::count_if(faces, [&](const VyrCell* face) { return cuts.ofShell->FindPack(face) == &pack; }) ==
+           1;
+  }
+  static bool HasBorder(const VyrDomainCuts::Pack& pack, const Cuts& cuts) {
+    return std::ranges::any_of(pack.barriers, [&](const VyrCell* cell) { return IsBorder(cell, pack, cuts); });
   }
   void PlaceByBorder(VyrDomainCuts::Pack& pack, const Cuts& cuts) const {
     pack.position = VyrSideUnknown;  // the border is judged without it
     int balance = 0;
     for (const VyrCell* const barrier : pack.barriers) {
-      if (barrier->GetDimension() == 1 && !IsOpenQuestion(barrier, pack, cuts)) balance += IsOpenAt(barrier) ? 1 : -1;
+      if (IsBorder(barrier, pack, cuts) && !IsOpenQuestion(barrier, pack, cuts)) balance += IsOpenAt(barrier) ? 1 : -1;
     }
     const short side = trim_.GetSide(cuts.operand);
     pack.position = balance > 0 ? side : static_cast<short>(-side);
