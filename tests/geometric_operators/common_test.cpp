@@ -55,7 +55,7 @@ void Check(const Case& c) {
   for (std::size_t i = 0; i < stretches.size(); ++i) {
     EXPECT_NEAR(stretches[i].start.a[0], c.stretches[i].first, 1e-9);
     EXPECT_NEAR(stretches[i].end.a[0], c.stretches[i].second, 1e-9);
-    EXPECT_LE(stretches[i].distance, kR);
+    EXPECT_LE(stretches[i].distance, kR * (1 + 1e-6));
   }
 }
 
@@ -139,10 +139,11 @@ TEST_F(Common, CurvesThatPartByHardlyAnythingRunTogether) {
   }
 }
 
-// Whether a range holds a place within the resolution is only told by ranges far smaller than that.
-TEST_F(Common, CurvesSideBySideJustBeyondTheResolutionHaveNothingInCommon) {
+// Whether a range holds a place within the resolution is only told by ranges far smaller than that. Rounding alone
+// parts no curves.
+TEST_F(Common, CurvesSideBySideAtTheResolution) {
   const VyrMathVector right(0.8, 0, 0.6), up(0.36, 0.8, -0.48), across = right ^ up;
-  for (const double apart : {1.00001 * kR, 1.0001 * kR, 1.001 * kR}) {
+  for (const double apart : {kR, 1.00001 * kR, 1.0001 * kR, 1.001 * kR}) {
     std::vector<VyrMathPoint> poles[2];
     for (const double height : {0, 1, 3, -1, 0, 2}) {
       poles[0].push_back(VyrMathO + right * (2.0 * poles[0].size()) + up * height);
@@ -151,7 +152,8 @@ TEST_F(Common, CurvesSideBySideJustBeyondTheResolutionHaveNothingInCommon) {
     const auto makeCurve = [&](int k) {
       return VyrMakeView(Keep(factory_->CreateNurbsCurve(3, {0, 3, 6, 10}, {4, 1, 1, 4}, poles[k])));
     };
-    Check({"side by side", makeCurve(0), makeCurve(1), {}, {}});
+    using Stretches = std::vector<std::pair<double, double>>;
+    Check({"side by side", makeCurve(0), makeCurve(1), {}, apart == kR ? Stretches{{0, 10}} : Stretches()});
   }
 }
 

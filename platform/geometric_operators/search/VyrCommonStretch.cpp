@@ -12,6 +12,8 @@ namespace {
 constexpr int kLeastSteps = 16;
 // Pairs of one that needs no way along it.
 constexpr std::size_t kClearCrossing = 3;
+// Of the tolerance: what stays just that far away does not leave it by rounding.
+constexpr double kLeastParting = 1e-6;
 
 // Whether a curve grazes the end of a surface, beside which it is: it neither comes from inside nor goes away there.
 bool RunsAlongEnd(const VyrGeoView& curve, const VyrGeoView& surface, const VyrGeoPlace& place) {
@@ -33,7 +35,11 @@ bool RunsAlongEnd(const VyrGeoView& curve, const VyrGeoView& surface, const VyrG
 
 VyrCommonStretch::VyrCommonStretch(const VyrGeoView& curve, const VyrGeoView& other, const VyrGeoPlace& seed,
                                    double tolerance, double resolution, std::optional<double> shortest)
-    : curve_(curve), other_(other), tolerance_(tolerance), resolution_(resolution), endsTogether_(!shortest) {
+    : curve_(curve),
+      other_(other),
+      tolerance_(tolerance * (1 + kLeastParting)),
+      resolution_(resolution),
+      endsTogether_(!shortest) {
   if (shortest && TakeCrossing(seed)) return;
   std::vector<VyrGeoPlace> before;
   low_ = Walk(seed, -1, before);
