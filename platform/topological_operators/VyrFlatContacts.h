@@ -68,8 +68,8 @@ private:
   void MeetCorners(const Pairs& edges);
   void MeetCornersAndEdges(const Pairs& edges);
   void CrossEdges(const Pairs& edges);
-  Cell FindCellBeneath(int operand, int face, const VyrMathPoint& point, const VyrBoxTree& edges) const;
-  void MeetCornersAndFaces(int operand, const Pairs& edgesAndFaces, const VyrBoxTree& edgesOfOther);
+  Cell FindCellBeneath(int operand, int face, const VyrMathPoint& point) const;
+  void MeetCornersAndFaces(int operand, const Pairs& edgesAndFaces);
   void CrossFaces(int operand, const Pairs& edgesAndFaces);
   int AddNode(const VyrMathPoint& point, int operand, const Cell& own, double ownAt, const Cell& other, double otherAt);
   void NoteOnCell(int node, int operand);
@@ -83,7 +83,7 @@ private:
   bool UniteInPlaces();
   // Nodes come on further edges that pass them: of other faces where the operand touches itself, or of a face that is
   // too narrow there. False when there are none.
-  bool MeetNearEdges(int operand, const VyrBoxTree& edges);
+  bool MeetNearEdges(int operand);
   // Of cells that have nothing in common both stay when the nodes lie within so much of each other.
   bool Unite(int node, int other, double within);
   // Where a node is when it comes on one more cell; false when that lies apart, unless they `mayTouch`.
@@ -138,6 +138,7 @@ private:
   const Operand operands_[2];
   const double resolution_;
   VyrFlatModel models_[2];
+  VyrBoxTree edgeTrees_[2];
   std::vector<Node> nodes_;
   std::vector<Piece> pieces_;
   std::map<std::array<int, 2>, int> piecesBetween_;

@@ -212,7 +212,8 @@ TEST_F(PolyhedralCut, ATipOnlyTouchesWhatItHardlyPasses) {
 }
 
 // Just behind the point all faces but one are without width, and what neighbours they leave to that one are its own
-// sides; or some are hardly wider than the resolution, and three of them stay.
+// sides; or some are hardly wider than the resolution, and three of them stay; or one corner of the section lies beside
+// the way between the others, which passes it on a face that ends before.
 TEST_F(PolyhedralCut, APointedTipLeavesNoFoldedFace) {
   struct Case {
     double level;
@@ -222,7 +223,15 @@ TEST_F(PolyhedralCut, APointedTipLeavesNoFoldedFace) {
   const Case cases[] = {
       {0.016, false, {{2.71, -0.16, 10}, {2.47, 0.49, 10}, {1.72, 0.44, 10}, {1.55, -0.16, 10}, {2.33, -0.56, 10}}},
       {0.02095, false, {{0.567, 0.227, 10}, {-0.082, 0.593, 10}, {-0.569, 0.154, 10}, {-0.03, -0.599, 10}}},
-      {0.014, true, {{1.84, 0.18, 10}, {1.28, 0.6, 10}, {0.69, 0.165, 10}, {0.72, -0.25, 10}, {1.36, -0.59, 10}}}};
+      {0.014, true, {{1.84, 0.18, 10}, {1.28, 0.6, 10}, {0.69, 0.165, 10}, {0.72, -0.25, 10}, {1.36, -0.59, 10}}},
+      {0.0169,
+       true,
+       {{2.937, -0.074, 10},
+        {2.584, 0.549, 10},
+        {2.199, 0.583, 10},
+        {1.747, 0.078, 10},
+        {2.107, -0.552, 10},
+        {2.63, -0.526, 10}}}};
   for (const auto& [level, isOnDiagonal, outline] : cases) {
     SCOPED_TRACE(level);
     std::vector<VyrMathPoint> points{{0, 0, 0}}, corners;

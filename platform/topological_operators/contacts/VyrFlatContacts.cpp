@@ -46,20 +46,20 @@ bool VyrFlatContacts::Run() {
   }
   if (HaveCommonVertices()) return false;
   const double reach = VyrContactNodes::kReach * resolution_;
-  const VyrBoxTree edgeTrees[2] = {models_[0].MakeEdgeTree(), models_[1].MakeEdgeTree()};
-  const Pairs edges = edgeTrees[0].FindPairs(edgeTrees[1], reach);
-  const Pairs edgesAndFaces[2] = {edgeTrees[0].FindPairs(operands_[1].faceTree, resolution_),
-                                  edgeTrees[1].FindPairs(operands_[0].faceTree, resolution_)};
+  for (const int k : {0, 1}) edgeTrees_[k] = models_[k].MakeEdgeTree();
+  const Pairs edges = edgeTrees_[0].FindPairs(edgeTrees_[1], reach);
+  const Pairs edgesAndFaces[2] = {edgeTrees_[0].FindPairs(operands_[1].faceTree, resolution_),
+                                  edgeTrees_[1].FindPairs(operands_[0].faceTree, resolution_)};
   for (const int k : {0, 1}) models_[k].UniteTwins(edgesAndFaces[k]);
   MeetCorners(edges);
   MeetCornersAndEdges(edges);
   CrossEdges(edges);
-  for (const int k : {0, 1}) MeetCornersAndFaces(k, edgesAndFaces[k], edgeTrees[1 - k]);
+  for (const int k : {0, 1}) MeetCornersAndFaces(k, edgesAndFaces[k]);
   for (const int k : {0, 1}) CrossFaces(k, edgesAndFaces[k]);
   do {
     while (UniteNearNodes()) {
     }
-  } while (MeetNearEdges(0, edgeTrees[0]) | MeetNearEdges(1, edgeTrees[1]));
+  } while (MeetNearEdges(0) | MeetNearEdges(1));
   do {
     pieces_.clear();
     piecesBetween_.clear();
@@ -184,12 +184,11 @@ void VyrFlatContacts::CrossEdges(const Pairs& edges) {
 }
 
 // What is beside a face and nearly over its border is on that, though it is farther from it than from the face.
-VyrFlatContacts::Cell VyrFlatContacts::FindCellBeneath(int k, int face, const VyrMathPoint& point,
-                                                       const VyrBoxTree& edges) const {
+VyrFlatContacts::Cell VyrFlatContacts::FindCellBeneath(int k, int face, const VyrMathPoint& point) const {
   const VyrMathPoint foot = models_[k].faces[face].plane->Project(point);
   Cell found{2, face};
   double nearest = resolution_;
-  for (const int edge : edges.Find({foot, foot}, resolution_)) {
+  for (const int edge : edgeTrees_[k].Find({foot, foot}, resolution_)) {
     if (!models_[k].IsOn({1, edge}, {2, face})) continue;
     for (const int corner : models_[k].edges[edge].corners) {
       if (models_[k].corners[corner].node < 0 && models_[k].corners[corner].point.DistanceTo(foot) < resolution_)
@@ -203,7 +202,7 @@ VyrFlatContacts::Cell VyrFlatContacts::FindCellBeneath(int k, int face, const Vy
   return found;
 }
 
-void VyrFlatContacts::MeetCornersAndFaces(int k, const Pairs& edgesAndFaces, const VyrBoxTree& others) {
+void VyrFlatContacts::MeetCornersAndFaces(int k, const Pairs& edgesAndFaces) {
   std::vector<Nearest> nearest(models_[k].corners.size(), {resolution_});
   for (const auto& [edge, face] : edgesAndFaces) {
     for (const int corner : models_[k].edges[edge].corners) {
@@ -218,7 +217,7 @@ void VyrFlatContacts::MeetCornersAndFaces(int k, const Pairs& edgesAndFaces, con
     const int face = nearest[corner].number;
     if (face < 0) continue;
     const VyrMathPoint& point = models_[k].corners[corner].point;
-    const Cell cell = FindCellBeneath(1 - k, face, point, others);
+    const Cell cell = FindCellBeneath(1 - k, face, point);
     AddNode(point, k, {0, corner}, 0, cell, cell.dimension == 1 ? models_[1 - k].FindFoot(cell.number, point) : 0);
   }
 }
@@ -274,12 +273,12 @@ bool VyrFlatContacts::UniteInPlaces() {
   return any;
 }
 
-bool VyrFlatContacts::MeetNearEdges(int k, const VyrBoxTree& edges) {
+bool VyrFlatContacts::MeetNearEdges(int k) {
   bool any = false;
   for (int number = 0; number < GetNbNodes(); ++number) {
     if (nodes_[number].main >= 0) continue;
     const VyrMathPoint point = nodes_[number].point;
-    for (const int edge : edges.Find({point, point}, resolution_)) {
+    for (const int edge : edgeTrees_[k].Find({point, point}, resolution_)) {
       const double at = models_[k].FindFoot(edge, point);
       if (nodes_[number].main >= 0 || models_[k].EvalEdge(edge, at).DistanceTo(point) >= resolution_) continue;
       const auto isInside = [&](int face) { return nodes_[number].cells[k] == Cell{2, face}; };
@@ -343,6 +342,7 @@ void VyrFlatContacts::DropUpperCells(int k, Node& place) const {
 }
 
 bool VyrFlatContacts::ComeOn(int node, int k, Cell cell) {
+  if (cell.dimension == 2) cell = FindCellBeneath(k, cell.number, nodes_[node].point);
   if (cell.dimension == 1) {
     const VyrMathPoint &point = nodes_[node].point, foot = models_[k].GetNearestOn(cell.number, point);
     for (const int corner : models_[k].edges[cell.number].corners) {
