@@ -206,6 +206,31 @@ TEST_F(VertexGuides, EdgesEndWhereTheFacesMeet) {
   }
 }
 
+// A fold of two sheets on each side, one flat and one rising by a tenth: a step of 0.02 moves it by 0.2. Where it would
+// go forward on one half and back on the other, its halves would not meet any more.
+TEST_F(VertexGuides, AFlatFoldIsClosedWhereItsHalvesStillMeet) {
+  constexpr double kStep = 0.02;
+  const auto healFold = [&](double left, double right, double risingLeft, double risingRight, double largestGap) {
+    const auto makeSheet = [](double x, double y, double height) {
+      const double slope = y < 0 ? 0 : 0.1;
+      return Polygon{{x, y, height + slope * y},
+                     {x + 10, y, height + slope * y},
+                     {x + 10, y + 10, height + slope * (y + 10)},
+                     {x, y + 10, height + slope * (y + 10)}};
+    };
+    VyrBody* const healed = Heal(JoinPolygons({makeSheet(-10, -10, left), makeSheet(0, -10, right),
+                                               makeSheet(-10, 0, risingLeft), makeSheet(0, 0, risingRight)}),
+                                 largestGap);
+    const VyrVertex* const middle = CellAt<VyrVertex>(healed, VyrMathO);
+    for (int i = 1; i <= middle->GetPoint()->GetNbPoints(); ++i) {
+      EXPECT_LT(middle->GetPoint()->GetPoint(i)->GetMathPoint().DistanceTo(middle->GetMathPoint()), kStep + 1e-6);
+    }
+    return middle->GetMathPoint().GetY();
+  };
+  EXPECT_NEAR(healFold(0, 0, kStep, kStep, 1e-6), -0.2, 1e-6);
+  EXPECT_NEAR(healFold(0, kStep, kStep, 0, kStep + 1e-6), 0, 1e-3);
+}
+
 // The three faces of a corner meet without the edge that has to stay; else it would hold its neighbours, and they
 // theirs.
 TEST_F(VertexGuides, AnEdgeFrozenDuringTheRunLeavesACornerFree) {

@@ -137,6 +137,11 @@ void GuideCases::ComputeGuidesForMixCase_2sharps() {
   }
   vertex_.SetTargetPoint(VyrMathO + sum / count);
   vertex_.PlaceSmoothEdges();
+  // Healed edges run to other places where faces that go on smoothly lie a step apart and meet the others at a flat
+  // angle.
+  if (run_.flexibleMode || vertex_.IsFrozen()) return;
+  vertex_.ComputeGap(true, false);
+  vertex_.CheckGuides(true);
 }
 
 bool GuideCases::ReconvergeOnSmoothEdge(VyrTopHealEdge* smooth, VyrTopHealEdge* a, VyrTopHealEdge* b) {
