@@ -1,7 +1,10 @@
 #include "BodyMeasures.h"
 #include "CutTest.h"
+#include "MovedBody.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
+#include "VyrMathLine.h"
+#include "VyrMathTransformation.h"
 
 namespace {
 
@@ -158,6 +161,19 @@ TEST_F(RoundFits, UniteAPlateWithADowelInItsHalf) {
   VyrBody* const high = Trim(Plate(-0.001, 10), Pin({0, -0.005, -5}, 3, 9), 1, -1);
   VyrBody* const withDowel = Trim(low, Pin({0.001, 0, -3.997}, 3, 8), 1, 1);
   EXPECT_NEAR(MeasureVolume(Trim(withDowel, high, 1, 1)), 1600 * 19.997, 1);
+}
+
+// It stands out on one side, and leaves less room than the resolution on the other one. Turned parts are no nearer to
+// each other than the same ones upright.
+TEST_F(RoundFits, PutAPlateOverADowelInAnyDirection) {
+  VyrBody* const low = Trim(Plate(-10.0014, 10), Pin({0.004, -0.0025, -2.9977}, 2, 8), 1, -1);
+  VyrBody* const high = Trim(Plate(0.0034, 10), Pin({0, -0.00167, -5.001}, 2, 8), 1, -1);
+  VyrBody* const withDowel = Trim(low, Pin({0, 0, -3}, 2.0012, 6), 1, 1);
+  for (const double turn : {0.0, 0.7, 1.4}) {
+    const VyrMathTransformation motion(turn, VyrMathLine(VyrMathO, VyrMathVector(1, 2, 0)));
+    VyrBody *const first = Keep(MakeMoved(withDowel, motion)), *const second = Keep(MakeMoved(high, motion));
+    EXPECT_NEAR(MeasureVolume(Trim(first, second, 1, 1)), 32000, 1);
+  }
 }
 
 // Where both walls cross, the pin stands out from that of the bore by less than the resolution.
@@ -342,6 +358,19 @@ TEST_F(RoundFits, CutABallByADiscOfItsSize) {
   VyrBody* const rest = Trim(ball, Pin({0.001, 0, -0.002671}, 7.000817, 2), 1, -1);
   const double cap = kPi * 25 * (21 - 5) / 3, half = kPi * 343 * 2 / 3;
   PartBy(Wall({-60, -1.63, -60}, kX), rest, half + cap, 1);
+}
+
+// The rim on which the disc leaves the ball runs into that level just beside the wall.
+TEST_F(RoundFits, CutADiscInABallWhereItsRimEnds) {
+  VyrBody* const ball = Keep(Sphere({0, 0.002, 0.00419144}, 6)(*factory_));
+  VyrBody* const disc = Pin({0.00228226, 0.001, 0.99720524}, 5.91739099, 2);
+  VyrBody* const level = Keep(MakeSheet(*factory_, {-60, -60, 1}, kX * 120, kY * 120));
+  VyrBody* const half = Trim(Trim(ball, disc, 1, 1), level, 1, -1);
+  for (const int side : {-1, 1}) {
+    VyrListPtrVyrDomain shells;
+    Trim(half, Wall({0, -60, -60}, kY), side, -1)->GetAllDomains(shells, 2, 2);
+    for (const VyrDomain* const shell : shells) EXPECT_TRUE(shell->IsClosed());
+  }
 }
 
 // The pin crosses its bore halfway between the seams of both: the walls there are one along a seam, without a strip.

@@ -302,6 +302,7 @@ bool VyrThinWedges::IsWedgeThin(const Piece& crossing, double at, const Piece& p
   const std::optional<double> there = FindBeside(piece, point);
   if (!there || !RunAlongEachOther(crossing, at, piece, *there)) return false;
   const VyrMathVector way = piece.curve->EvalPoint({*there, piece.curve}) - point;
+  if (way.Norm() > kFarthest * resolution_) return false;
   const VyrSurface& crossed = *other->GetSurface();
   const auto isNear = [&](const VyrFace* sheet, double across) {
     return GetDistance(crossed, GetFoot(*sheet->GetSurface(), point + way * across)) < resolution_;
