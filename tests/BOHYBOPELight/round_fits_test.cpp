@@ -505,6 +505,14 @@ TEST_F(RoundFits, PutABallIntoABoreUnderASlope) {
   }
 }
 
+// The ball reaches into the groove on a narrow strip, by less than the resolution: both only touch there.
+TEST_F(RoundFits, PutABallAgainstTheWallOfItsGroove) {
+  VyrBody* const groove = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0, 0, 0.0005}, kY, -kX), 7, 1.5)));
+  VyrBody* const inner = Trim(Pin({0.004, 0, -1.5046}, 6.25, 3), groove, 1, -1);
+  VyrBody* const ball = Keep(Sphere({-3.496017, 6.059237, -0.002}, 1.495602)(*factory_));
+  EXPECT_NEAR(MeasureVolume(Trim(inner, ball, 1, 1)), MeasureVolume(inner) + MeasureVolume(ball), 0.01);
+}
+
 // It reaches through the rim of the groove by less than the resolution: they do not cross there.
 TEST_F(RoundFits, PutABallIntoAGrooveOfItsSize) {
   VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0.003, 0, 0.00071}, kY, -kX), 6, 1.5)));
