@@ -316,7 +316,8 @@ void VyrHybTrimShell::CheckUncutCrossings(const Choices& choices) {
     for (const int face : findNear(0, place)) {
       for (const int other : others) {
         if (!asked.emplace(face, other).second) continue;
-        if (VyrFindContact(choices[0].cells[face + 1], choices[1].cells[other + 1]) == VyrCheckDiagnosis::kCrossing) {
+        if (VyrDoFacesCross(static_cast<VyrFace*>(choices[0].cells[face + 1]),
+                            static_cast<VyrFace*>(choices[1].cells[other + 1]))) {
           throw VyrInvalidPosition("faces that stay cross each other");
         }
       }
