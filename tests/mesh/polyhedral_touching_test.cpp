@@ -259,6 +259,46 @@ TEST_F(PolyhedralCut, APointedTipLeavesNoFoldedFace) {
   }
 }
 
+// Column and bores have sides of their own. Where the union of two of them has a corner beside a side of the third one,
+// what lies between has to be cut off all the same.
+TEST_F(PolyhedralCut, BoredPlatesAreStackedOnAColumn) {
+  const auto makePrism = [&](const std::vector<VyrMathPoint>& base, double height) {
+    const int count = static_cast<int>(base.size());
+    std::vector<VyrMathPoint> points = base;
+    std::vector<std::vector<int>> faces(2);
+    for (const VyrMathPoint& point : base) points.push_back(point + VyrMathVector(0, 0, height));
+    for (int i = 0; i < count; ++i) {
+      const int next = (i + 1) % count;
+      faces[0].insert(faces[0].begin(), i);
+      faces[1].push_back(i + count);
+      faces.push_back({i, next, next + count});
+      faces.push_back({i, next + count, i + count});
+    }
+    return factory_.CreatePolyBody(points, faces);
+  };
+  const auto makeColumn = [&](int count, double turn) {
+    constexpr double kRadius = 0.426584836;
+    std::vector<VyrMathPoint> base;
+    for (int i = 0; i < count; ++i) {
+      const double angle = turn + Vyr2PI * i / count;
+      base.emplace_back(kRadius * std::cos(angle), kRadius * std::sin(angle), 0);
+    }
+    return makePrism(base, 5);
+  };
+  const auto trim = [&](VyrBody* first, VyrBody* second, short otherSide) {
+    const std::unique_ptr<VyrPolyCutOper> op(
+        VyrCreatePolyTrimShellsTopOper(&factory_, &data_, first, second, 1, otherSide));
+    op->Run();
+    return op->GetResult();
+  };
+  const auto makePlate = [&](double z, double turn) {
+    return trim(makePrism({{-3, -3, z}, {3, -3, z}, {3, 3, z}, {-3, 3, z}}, 1), makeColumn(22, turn), -1);
+  };
+  VyrBody* const all = trim(trim(makeColumn(14, 0.663408095), makePlate(1, 0), 1), makePlate(2, 5.90573258), 1);
+  EXPECT_EQ(FindFaults(all), "");
+  EXPECT_NEAR(std::abs(MeasureVolume(all)), 73.634, 0.001);
+}
+
 // A slit is hardly wider than the resolution: a corner of each side lies on the other side's way round it.
 TEST_F(PolyhedralCut, ASlitIsPartedOnBothItsSides) {
   std::vector<VyrMathPoint> points;

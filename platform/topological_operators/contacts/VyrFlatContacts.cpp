@@ -519,8 +519,8 @@ int VyrFlatContacts::FindEdgeBetween(int k, int face, int start, int end) const 
 
 void VyrFlatContacts::AddPiece(const std::pair<int, int>& faces, int start, int end, bool isRim) {
   Piece piece{{start, end}, {}, isRim};
-  const VyrMathPoint middle = nodes_[start].point + (nodes_[end].point - nodes_[start].point) * 0.5;
   for (const int k : {0, 1}) {
+    const VyrMathPoint from = GetPointOn(start, k), middle = from + (GetPointOn(end, k) - from) * 0.5;
     const int number = k == 0 ? faces.first : faces.second;
     const VyrFlatModel::Face& face = models_[k].faces[number];
     const int edge = FindEdgeBetween(k, number, start, end);
