@@ -114,6 +114,11 @@ private:
   void FindPieces();
   // What is known to lie on the faces, as sections are, stays as it is. False when any part of the wire is not.
   bool TakeOverLinks();
+  // What was projected over a joint at a flat angle runs on in its gap, beyond the border of the face. A cut would turn
+  // the tip there inside out: it goes along the joint.
+  void FollowJointsPassed();
+  // The last place inside its face before an end; none where it hardly leaves that.
+  std::optional<double> FindPlaceLeft(const Piece& piece, int end, VyrEdge& joint) const;
   struct LyingStep {
     Piece piece{};
     std::array<std::pair<VyrContactSide, VyrContactSide>, 2> ends;  // on the wire, on the faces

@@ -447,6 +447,28 @@ TEST_F(SplitsOfJoinedSheets, StayWholeWhereAPinTouchesATipAtTheirJoint) {
   }
 }
 
+// An outline has crossed their joint at a flat angle, and left it on the far side of its gap. The next cut meets the
+// joint between both places.
+TEST_F(SplitsOfJoinedSheets, ArePartedAgainWhereAnOutlineHasCrossedTheirGap) {
+  constexpr double kGap = 0.03, kSlope = 0.06;
+  const Maker makers[] = {[](auto& factory) { return MakeSheet(factory, VyrMathO, kX * 20, kY * 10); },
+                          [](auto& factory) {
+                            return MakePartOfDome(factory, 20, 20, VyrMathO, {20, 10, 0});
+                          }};
+  for (const Maker& make : makers) {
+    VyrBody* const sheet = Keep(make(*factory_));
+    const VyrMathTransformation turn(VyrPI, VyrMathLine({10, 10 + kGap / 2, 0}, VyrMathDirection(0, 0, 1)));
+    VyrBody* const panel = Join({sheet, Keep(MakeMoved(sheet, turn))});
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{-5, 10 - 15 * kSlope, 50}, {25, 10 + 15 * kSlope, 50}}));
+    for (const int side : {1, -1}) {
+      SCOPED_TRACE(side);
+      VyrBody* const half = SplitShell(panel, ProjectDown(line, panel), side);
+      VyrBody* const wall = Keep(MakeSheet(*factory_, {10 + kGap / kSlope / 2, -10, -50}, kY * 40, kZ * 100));
+      CheckParts(half, wall, MeasureArea(half), 0.01);
+    }
+  }
+}
+
 // A pin has left a tip of one sheet along the joint, and the next cut passes where that is narrower than the
 // resolution. The surface of the other sheet ends at the gap.
 TEST_F(SplitsOfJoinedSheets, LoseTheEndOfATipBesideAGap) {

@@ -1,0 +1,164 @@
+// Images of wires that are known to lie on the faces already.
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+
+#include "VyrContactNodes.h"
+#include "VyrCurveFoot.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
+#include "VyrFace.h"
+#include "VyrFaceBorder.h"
+#include "VyrFlatBorder.h"
+#include "VyrLyingLinks.h"
+#include "VyrPCurve.h"
+#include "VyrVertex.h"
+#include "VyrWireImages.h"
+
+namespace {
+
+// The cell of the lowest dimension among those that are meant; null for none, and where they are several places.
+template <class IsMeant>
+VyrCell* FindSupport(VyrCell& cell, IsMeant isMeant) {
+  VyrCell* lowest = nullptr;
+  if (!cell.HasLyingLinks()) return lowest;
+  for (int i = 1; const VyrLyingLink* const link = cell.GetLyingLinks().GetLink(i); ++i) {
+    VyrCell* const support = link->support;
+    if (!isMeant(support)) continue;
+    if (lowest && lowest != support && !lowest->IsBounding(support) && !support->IsBounding(lowest)) return nullptr;
+    if (!lowest || support->GetDimension() < lowest->GetDimension()) lowest = support;
+  }
+  return lowest;
+}
+
+}  // namespace
+
+bool VyrWireImages::TakeOverLinks() {
+  std::vector<LyingStep> lying;
+  for (int i = 0; i < static_cast<int>(steps_.size()); ++i) {
+    const std::optional<LyingStep> step = FindLyingStep(i);
+    if (!step) return false;
+    lying.push_back(*step);
+  }
+  for (auto& [piece, ends] : lying) {
+    for (const int end : {0, 1}) {
+      const auto& [source, carrier] = ends[end];
+      const std::vector<int> known = nodes_.FindOn(0, source.vertex);
+      const int node = piece.nodes[end] =
+          known.empty() ? nodes_.AddApart(source.vertex->GetMathPoint(), source, carrier) : known.front();
+      // Where the shell touches itself in a corner, each of its sheets may have a vertex there.
+      if (nodes_[node].sides[1].GetCell() != carrier.GetCell()) nodes_[node].passes.push_back(carrier);
+    }
+    pieces_.push_back(piece);
+  }
+  if (endsOnBorders_) FollowJointsPassed();
+  return true;
+}
+
+std::optional<VyrWireImages::LyingStep> VyrWireImages::FindLyingStep(int number) const {
+  const Step& step = steps_[number];
+  if (takingPart_.Size() == 0) takingPart_.Insert(faces_);
+  const auto findFace = [&](VyrCell* support) -> VyrFace* {
+    VyrListPtrVyrCell beside;
+    support->GetDimension() == 2 ? beside.Append(support) : support->GetBoundedCells(nullptr, beside);
+    const auto face = std::ranges::find_if(beside, [&](const VyrCell* cell) { return takingPart_.Contains(cell); });
+    return face == beside.end() ? nullptr : static_cast<VyrFace*>(*face);
+  };
+  VyrCell* const carrying = FindSupport(*step.edge, findFace);
+  VyrVertex* ends[2];
+  step.edge->GetVertices(ends[0], ends[1]);
+  if (!carrying || !ends[0] || !ends[1] || ends[0] == ends[1]) return std::nullopt;
+  VyrCrvParam first, last;
+  step.edge->GetEndParams(first, last);
+  if (first.GetParam() != step.start) std::swap(ends[0], ends[1]);
+
+  LyingStep lying;
+  Piece& piece = lying.piece;
+  piece.step = number;
+  piece.from = step.start;
+  piece.to = step.end;
+  piece.face = findFace(carrying);
+  if (carrying->GetDimension() == 1) piece.along = static_cast<VyrEdge*>(carrying);
+  // On a ring two ways lead from one end to the other.
+  if (piece.along && piece.along->GetStartVertex() == piece.along->GetEndVertex()) return std::nullopt;
+  piece.curve = piece.along ? piece.along->GetCurve() : step.edge->GetCurve();
+  piece.pcurve = piece.curve->GetPCurve(piece.face->GetSurface());
+  if (!piece.pcurve) return std::nullopt;
+  const auto isBesideFace = [&](const VyrCell* cell) { return cell == piece.face || cell->IsBounding(piece.face); };
+  for (const int end : {0, 1}) {
+    VyrCell* const there = FindSupport(*ends[end], isBesideFace);
+    if (!there) return std::nullopt;
+    const VyrMathPoint point = ends[end]->GetMathPoint();
+    double& at = end == 0 ? piece.start : piece.end;
+    at = piece.along ? VyrFindFootOn(*piece.along, point).GetParam() : end == 0 ? step.start : step.end;
+    auto& [source, carrier] = lying.ends[end];
+    source.vertex = ends[end];
+    carrier.face = piece.face;
+    carrier.onFace = piece.pcurve->EvalSurParam(piece.curve->ConvertParam({at, piece.curve}, piece.pcurve));
+    if (there->GetDimension() == 0) carrier.vertex = static_cast<VyrVertex*>(there);
+    if (there->GetDimension() == 1) {
+      carrier.edge = static_cast<VyrEdge*>(there);
+      carrier.onEdge = VyrFindFootOn(*carrier.edge, point);
+    }
+  }
+  if (piece.start == piece.end) return std::nullopt;
+  // Beside a joint both ends may count as on it though the piece runs on towards it.
+  const VyrEdge* const joint = lying.ends[0].second.edge;
+  if (!piece.along && joint && joint == lying.ends[1].second.edge &&
+      ends[0]->GetMathPoint().DistanceTo(ends[1]->GetMathPoint()) <=
+          nodes_.GetReachAcross(joint->GetCurve()->GetGap())) {
+    return std::nullopt;
+  }
+  return lying;
+}
+
+std::optional<double> VyrWireImages::FindPlaceLeft(const Piece& piece, int end, VyrEdge& joint) const {
+  constexpr int kHalvings = 40;
+  const auto border = VyrFaceBorder::Get(piece.face);
+  // The surface itself may end there.
+  const auto isInside = [&](double ratio) {
+    const VyrCrvParam onCurve(std::lerp(piece.start, piece.end, ratio), piece.curve);
+    const VyrSurParam at = piece.pcurve->EvalSurParam(piece.curve->ConvertParam(onCurve, piece.pcurve));
+    return border->GetFlatBorder().IsInside({at.GetU(), at.GetV()});
+  };
+  double in = 0.5, out = end;
+  if (isInside(out) || !isInside(in)) return std::nullopt;
+  for (int i = 0; i < kHalvings; ++i) {
+    const double middle = 0.5 * (in + out);
+    (isInside(middle) ? in : out) = middle;
+  }
+  // The end may lie on the border as the face has it.
+  const VyrPCurve* const own = joint.GetCurve()->GetPCurve(piece.face->GetSurface());
+  if (!own || GetPoint(piece, in).DistanceTo(GetPoint(piece, end)) <= GetReach({&joint})) return std::nullopt;
+  const VyrCrvLimits limits = joint.GetCurve()->ConvertLimits(joint.GetLimits(), own);
+  const VyrMathPoint last = GetPoint(piece, end);
+  const double foot = VyrFindNearest(*own, last, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+  if (own->EvalPoint({foot, own}).DistanceTo(last) <= resolution_) return std::nullopt;
+  return std::lerp(piece.start, piece.end, in);
+}
+
+void VyrWireImages::FollowJointsPassed() {
+  std::vector<Piece> ways;
+  for (Piece& piece : pieces_) {
+    for (const int end : {0, 1}) {
+      const VyrContactSide side = nodes_[piece.nodes[end]].sides[1];
+      if (piece.along || side.vertex || !side.edge || side.edge->GetCurve()->GetGap() <= resolution_) continue;
+      const std::optional<double> left = FindPlaceLeft(piece, end, *side.edge);
+      if (!left) continue;
+      Piece& way = ways.emplace_back(piece);
+      way.along = side.edge;
+      way.curve = side.edge->GetCurve();
+      way.pcurve = way.curve->GetPCurve(way.face->GetSurface());
+      (end == 0 ? piece.start : piece.end) = *left;
+      (end == 0 ? piece.from : piece.to) = *left;
+      const VyrFacePlace place{0, nullptr, side.edge, 0, VyrFindFootOn(*side.edge, GetPoint(piece, end))};
+      way.start = place.onEdge.GetParam(), way.end = side.onEdge.GetParam();
+      if (end == 0) std::swap(way.start, way.end);
+      (end == 0 ? way.to : way.from) = *left;
+      piece.nodes[end] = way.nodes[1 - end] = AddNode(piece.step, *left, piece.face, place, {}, true);
+    }
+  }
+  pieces_.insert(pieces_.end(), ways.begin(), ways.end());
+  std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
+}
