@@ -607,6 +607,16 @@ TEST_F(Checkers, AFoldThatLiesInAFaceMayLeadThroughIt) {
   }
 }
 
+// One leaves their ridge inside the other, or with a face on either side of it.
+TEST_F(Checkers, FoldsOnOneRidgeMayLeadThroughEachOther) {
+  for (const double across : {4.0, -2.0}) {
+    const std::vector<VyrMathPoint> points{{0, 0, 0}, {9, 0, 0}, {4, 5, 0}, {4, 0, 5},
+                                           {2, 0, 0}, {7, 0, 0}, {5, 2, 2}, {5, across, 2}};
+    VyrBody* const body = Keep(factory_->CreatePolyBody(points, {{0, 1, 2}, {1, 0, 3}, {4, 5, 6}, {5, 4, 7}}));
+    EXPECT_EQ(FindFaults(body).empty(), across > 0) << across;
+  }
+}
+
 // Its lower side is long, but hardly below the floor.
 TEST_F(Checkers, WhatReachesThroughAFaceByLessThanTheResolutionTouchesIt) {
   for (const double depth : {0.0007, 0.003}) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "VyrBlade.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -56,10 +57,79 @@ double GetRoom(const VyrFace& face, const VyrListPtrVyrCell& beside) {
   return 2 * (gap + face.GetTolerance().GetResolution());
 }
 
-bool LiesOn(VyrEdge& edge, const VyrFace& face) {
+bool LiesOn(VyrEdge& edge, const VyrCell& cell) {
   VyrListPtrVyrCell supports;
   edge.GetLyingOnCells(nullptr, supports);
-  return std::ranges::find(supports, &face) != supports.end();
+  return std::ranges::find(supports, &cell) != supports.end();
+}
+
+// The two faces of an edge and those of another one that runs over it, all of which leave a place there.
+class CrossingFan {
+public:
+  CrossingFan(const VyrMathPoint& place, const VyrMathVector& along, double room)
+      : place_(place), along_(along), room_(room) {}
+
+  // False where they tell nothing.
+  bool Add(VyrEdge& edge, const VyrCrvParam& at, const VyrBody& body) {
+    VyrListPtrVyrCell beside;
+    edge.GetBoundedCells(&body, beside);
+    VyrMathVector tangent;
+    if (beside.Size() != 2 || !edge.GetTangent(at, tangent)) return false;
+    const short sense = tangent * along_ < 0 ? -1 : 1;
+    for (const VyrCell* const cell : beside) {
+      const auto* const face = static_cast<const VyrFace*>(cell);
+      VyrSurParam foot;
+      VyrMathVector normal;
+      if (face->GetSurface()->GetParam(place_, foot) == 0 || !face->EvalNormal(foot, normal)) return false;
+      const auto side = static_cast<short>(edge.GetSideInFace(face) * sense);
+      blades_.emplace_back(static_cast<int>(faces_.size()), side, *face->GetSurface(), foot, normal, along_);
+      faces_.push_back(face);
+    }
+    return true;
+  }
+
+  // The faces of one edge go through those of the other one when they leave by turns, each clear of the one before.
+  bool Crosses(double reach) {
+    VyrBlade::Sort(blades_, reach);
+    for (std::size_t i = 0; i < blades_.size(); ++i) {
+      const VyrBlade &blade = blades_[i], &next = blades_[(i + 1) % blades_.size()];
+      if (blade.face / 2 == next.face / 2 || !IsBehind(next, blade)) return false;
+    }
+    return true;
+  }
+
+private:
+  // Round the edge, by more than the room: both edges may lie so far apart.
+  bool IsBehind(const VyrBlade& blade, const VyrBlade& before) const {
+    const VyrFace& face = *faces_[blade.face];
+    if (blade.inwards * before.inwards > 0) {
+      VyrMathVector normal;
+      if (!before.surface->EvalNormal(before.at, normal)) return false;
+      return FindSide(face, *before.surface, place_, blade.inwards, room_) * (normal * before.turn) > 0;
+    }
+    VyrSurParam inside;
+    return face.GetSurface()->GetParam(place_ + blade.inwards * (2 * room_), inside) != 0 &&
+           VyrLocateInFace(&face, inside, room_).position == -1;
+  }
+
+  VyrMathPoint place_;
+  VyrMathVector along_;
+  double room_;
+  std::vector<const VyrFace*> faces_;
+  std::vector<VyrBlade> blades_;
+};
+
+// The same where the edge runs over one of the face's border. Those that leave one vertex lie side by side there.
+bool LeadsThroughAt(const VyrFacePlace& border, VyrEdge& edge, const VyrCrvParam& at, const VyrBody& body,
+                    double room) {
+  VyrListPtrVyrCell common;
+  edge.GetCommonCells(border.edge, common);
+  if (border.vertex || common.Size() || LiesOn(edge, *border.edge)) return false;
+  VyrMathVector along;
+  if (!edge.GetTangent(at, along) || along.Normalize() == 0) return false;
+  CrossingFan faces(edge.GetCurve()->EvalPoint(at), along, room);
+  return faces.Add(edge, at, body) && faces.Add(*border.edge, border.onEdge, body) &&
+         faces.Crosses(edge.GetLength() / 4);
 }
 
 }  // namespace
@@ -94,7 +164,9 @@ bool VyrLeadsThrough(VyrEdge& edge, const VyrFace& face, const VyrBody& body) {
   const double room = GetRoom(face, beside);
   return std::ranges::any_of(kRatios, [&](double ratio) {
     if (!comesNear(ratio) || !liesOnSurface(ratio)) return false;
-    if (VyrLocateInFace(&face, foot, room).position != -1) return false;
+    const VyrFacePlace located = VyrLocateInFace(&face, foot, room);
+    if (located.edge) return LeadsThroughAt(located, edge, at, body, room);
+    if (located.position != -1) return false;
     const VyrMathVector along = edge.GetCurve()->EvalFirstDerivative(at);
     const auto findSide = [&](int i) {
       return FindSideBeside(static_cast<const VyrFace&>(*beside[i]), surface, place, along, room);
