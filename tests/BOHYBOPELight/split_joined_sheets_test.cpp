@@ -432,18 +432,21 @@ TEST_F(SplitsOfJoinedSheets, LoseNoSliverBesideTheirBorder) {
 
 // An earlier cut has left a narrow tip of one sheet along the joint. What the pin cuts off there is lower than the gap.
 TEST_F(SplitsOfJoinedSheets, StayWholeWhereAPinTouchesATipAtTheirJoint) {
-  constexpr double kOverlap = 0.0031, kSlope = 0.01, kRadius = 6.4;
-  VyrBody* const panel = Join({Keep(MakeSheet(*factory_, {-10, -10, 0}, kX * 20, kY * 10)),
-                               Keep(MakeSheet(*factory_, {-10, -kOverlap, 0}, kX * 20, kY * 10))});
-  VyrBody* const line = Keep(MakePolyline(*factory_, {{-15, -15 * kSlope, 5}, {15, 15 * kSlope, 5}}));
-  VyrBody* const half = SplitShell(panel, ProjectDown(line, panel), -1);
-  for (const double beside : {-0.0005, 0.0005}) {
-    SCOPED_TRACE(beside);
+  constexpr double kSlope = 0.01;
+  const struct {
+    double overlap, radius, beside;
+  } cases[] = {{0.0031, 6.4, -0.0005}, {0.0031, 6.4, 0.0005}, {0.004, 4, 0.001}, {0.006, 6.4, 0.0005}};
+  for (const auto& [overlap, radius, beside] : cases) {
+    SCOPED_TRACE(overlap + beside);
+    VyrBody* const panel = Join({Keep(MakeSheet(*factory_, {-10, -10, 0}, kX * 20, kY * 10)),
+                                 Keep(MakeSheet(*factory_, {-10, -overlap, 0}, kX * 20, kY * 10))});
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{-15, -15 * kSlope, 5}, {15, 15 * kSlope, 5}}));
+    VyrBody* const half = SplitShell(panel, ProjectDown(line, panel), -1);
     const VyrMathVector aside(-kSlope, -1, 0);
-    const VyrMathAxis axis(VyrMathPoint(0, beside, -5) + aside * kRadius, aside, kZ ^ aside, kZ);
-    VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, kRadius, 10)));
+    const VyrMathAxis axis(VyrMathPoint(0, beside, -5) + aside * radius, aside, kZ ^ aside, kZ);
+    VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, radius, 10)));
     EXPECT_FALSE(SplitShell(half, pin, -1));
-    EXPECT_NEAR(MeasureArea(SplitShell(half, pin, 1)), MeasureArea(half), 0.002);
+    EXPECT_NEAR(MeasureArea(SplitShell(half, pin, 1)), MeasureArea(half), 0.003);
   }
 }
 

@@ -11,7 +11,9 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrFewList.h"
+#include "VyrFlatBorder.h"
 #include "VyrIntersectionPCrvPCrv.h"
 #include "VyrJointSides.h"
 #include "VyrLyingLinks.h"
@@ -436,17 +438,32 @@ bool VyrPieceSifter::HasAnotherBeside(const Piece& piece, const VyrBoxTree& tree
   });
 }
 
+namespace {
+// What lies on a joint may run on the other side of its gap, beside a narrow sheet on whose edges it ends.
+bool RunsBesideSheet(const VyrContactPiece& piece, int k, const VyrContactSide& start, const VyrContactSide& end) {
+  return std::ranges::any_of(piece.others[k], [&](const VyrWayInFace& way) {
+    VyrSurParam at;
+    way.face->GetSurface()->GetParam(piece.GetMiddle(), at);
+    return start.IsOn(way.face) && end.IsOn(way.face) &&
+           !VyrFaceBorder::Get(way.face)->GetFlatBorder().IsInside({at.GetU(), at.GetV()});
+  });
+}
+}  // namespace
+
 bool VyrPieceSifter::PartsFace(const Piece& piece) const {
   const VyrContactNode &start = nodes_[piece.nodes[0]], &end = nodes_[piece.nodes[1]];
   const auto staysOn = [&](const VyrContactSide& side) {
     return side.edge && !side.vertex && StaysOnEdge(piece, *side.edge, resolution_);
   };
   return std::ranges::any_of(std::array{0, 1}, [&](int k) {
-    if (operands_.LieAcrossFace(k, start, end)) return !staysOn(start.sides[k]) && !staysOn(end.sides[k]);
+    const VyrContactSide &from = start.sides[k], &to = end.sides[k];
+    if (operands_.LieAcrossFace(k, start, end)) {
+      const bool isBeside = VyrGetGapOf(piece.supports[k]) > resolution_ && RunsBesideSheet(piece, k, from, to);
+      return !isBeside && !staysOn(from) && !staysOn(to);
+    }
     // Along an edge of one face, from hole to border of another one.
-    return std::ranges::any_of(piece.others[k], [&](const VyrWayInFace& way) {
-      return AreCornersApart(start.sides[k], end.sides[k], way.face);
-    });
+    return std::ranges::any_of(piece.others[k],
+                               [&](const VyrWayInFace& way) { return AreCornersApart(from, to, way.face); });
   });
 }
 
