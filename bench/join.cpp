@@ -1,6 +1,6 @@
 // Joins grids of n by n sheets, flat and wavy, with gaps below the tolerance: ten times the sheets must not cost more
-// than twelve times the time. The classic join, which older models go through, joins flat ones. One kind and one size
-// alone: bench_join flat 100.
+// than twelve times the time. The same holds for strips that end on the long edge of one sheet. The classic join, which
+// older models go through, joins flat ones. One kind and one size alone: bench_join flat 100.
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -23,11 +23,22 @@ namespace {
 
 constexpr double kSide = 10, kGap = 0.005;
 
+// The first one is as long as all others are wide.
+VyrListPtrVyrBody MakeStrips(VyrGeoFactory& factory, int count) {
+  VyrListPtrVyrBody sheets;
+  sheets.Append(MakeSheet(factory, {0, -kSide, 0}, {2 * kSide * count, 0, 0}, {0, kSide, 0}));
+  for (int i = 1; i < count; ++i) {
+    sheets.Append(MakeSheet(factory, {2 * kSide * i, kGap, 0}, {kSide, 0, 0}, {0, kSide, 0}));
+  }
+  return sheets;
+}
+
 double Run(const char* kind, int n) {
-  const bool isWavy = std::strcmp(kind, "wavy") == 0, isClassic = std::strcmp(kind, "classic") == 0;
+  const bool isClassic = std::strcmp(kind, "classic") == 0;
   VyrGeoFactory* const factory = VyrCreateKroContainer();
-  VyrListPtrVyrBody sheets =
-      isWavy ? MakeWavySheets(*factory, n, kSide, kGap) : MakeGridOfSheets(*factory, n, kSide, kGap);
+  VyrListPtrVyrBody sheets = std::strcmp(kind, "wavy") == 0     ? MakeWavySheets(*factory, n, kSide, kGap)
+                             : std::strcmp(kind, "strips") == 0 ? MakeStrips(*factory, n * n)
+                                                                : MakeGridOfSheets(*factory, n, kSide, kGap);
   const auto configuration = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration);
   if (isClassic) configuration->SetLevel(VyrKroVersionLevel_TopAssemble_GoodbyeOldJoin - 1);
   VyrTopData data(configuration.get());
@@ -45,7 +56,7 @@ double Run(const char* kind, int n) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  for (const char* const kind : {"flat", "wavy", "classic"}) {
+  for (const char* const kind : {"flat", "wavy", "strips", "classic"}) {
     if (argc > 1 && std::strcmp(argv[1], kind) != 0) continue;
     double before = 0;
     for (const int n : {10, 32, 100, 316}) {

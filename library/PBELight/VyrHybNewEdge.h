@@ -162,6 +162,9 @@ public:
   using Remainders = std::array<std::array<VyrHybNewEdge*, 2>, 2>;
   static VyrHybNewEdge* CreateMergedEdge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybCommonPart& part,
                                          const short orientations[2], Remainders& remainders);
+  // What merges have left of the edge along a part of one of its curves: a single piece, the edge itself when it is
+  // still there. Null where nothing is left, or several pieces.
+  VyrHybNewEdge* FindRest(VyrCurve* curve, const VyrCrvLimits& part);
   void CutInTwo(VyrHybNewEdge*& first, VyrHybNewEdge*& second);
   // A free edge for one border, on the input's curve.
   static VyrHybNewEdge* TakeOff(VyrHybNewFaceBounding& border, VyrHybNewVertex* start, VyrHybNewVertex* end);
@@ -222,6 +225,14 @@ private:
     const VyrCurve* bent = nullptr;  // the curve of which that was measured
   };
   Measures& NeedMeasures() const;
+  // The merge that has taken the edge, and the pieces before and after it.
+  struct Taken {
+    VYR_IN_BLOCK_POOL()
+    VyrCurve* curve;
+    VyrCrvLimits part;
+    std::array<VyrHybNewEdge*, 2> rests;
+    short sense;  // of the curve along the edge
+  };
   void TrackOrientationProblem();
   void DumpDestruction() const;
   bool IsShorterThan(double tolerance) const;
@@ -240,6 +251,7 @@ private:
   VyrFewList<VyrHybNewEdge*> images_;
   mutable std::optional<double> angle_;
   mutable std::unique_ptr<Measures> measures_;  // null until one is asked for
+  std::unique_ptr<Taken> taken_;
   std::optional<int> degeneracy_;
   bool shared_ = false, excluded_ = false, initial_ = false, initialBorder_ = false, twiceInLoop_ = false;
   bool convexity_ = false, nonManifold_ = false, hiddenSeam_ = false, inError_ = false, otherSide_ = false;

@@ -29,6 +29,11 @@ public:
   static int Compare(VyrHybPotentialMerge& a, VyrHybPotentialMerge& b);
   // The safest first.
   static void Sort(List& list, bool dump);
+  // False when another merge has taken one.
+  bool HasEdges() const;
+  // The rest of such an edge that holds the common part takes its place. False when there is none, or when the two do
+  // not run together any more.
+  bool Renew(VyrHybMergeFilters& filter);
   // The merged edge, or null.
   VyrHybNewEdge* Merge();
 
@@ -52,7 +57,6 @@ public:
 private:
   VyrHybPotentialMerge(JoinCells& cells, VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybCommonPart part)
       : cells_(cells), edges_{edge1, edge2}, part_(std::move(part)) {}
-  bool HasEdges() const;
   // The safer merge has the smaller one.
   using Rank = std::tuple<bool, bool, int, int, double, bool, float>;
   Rank GetRank();

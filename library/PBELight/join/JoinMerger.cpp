@@ -290,9 +290,15 @@ void JoinMerger::MergeNearVertices(VyrHybMergeFilters& filter, const std::vector
   }
 }
 
+bool JoinMerger::LeaveDoubtful(VyrHybPotentialMerge& merge) {
+  constexpr double kPlain = 5;  // as many times as it is wide a plain merge is long
+  if (merge.GetCommonLength() >= kPlain * merge.GetGap()) return false;
+  merges_.RemoveMergeAttempt(merge.GetEdge(1), merge.GetEdge(2));
+  return true;
+}
+
 VyrHybNewEdge* JoinMerger::MergeAround(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, bool onlyTangent,
                                        bool leavesDoubtful) {
-  constexpr double kPlain = 5;  // as many times as it is wide a plain merge is long
   const VyrHybNewVertex::Edges edges = vertex->GetEdges();
   for (std::size_t i = 0; i < edges.size(); ++i) {
     for (std::size_t j = i + 1; j < edges.size(); ++j) {
@@ -301,10 +307,7 @@ VyrHybNewEdge* JoinMerger::MergeAround(VyrHybNewVertex* vertex, VyrHybMergeFilte
       cells_.SetHCellRemovedStatus(false);
       const auto merge = VyrHybPotentialMerge::Create(edges[j], -1, edges[i], -1, filter);
       if (!merge) continue;
-      if (leavesDoubtful && merge->GetCommonLength() < kPlain * merge->GetGap()) {
-        merges_.RemoveMergeAttempt(edges[j], edges[i]);
-        continue;
-      }
+      if (leavesDoubtful && LeaveDoubtful(*merge)) continue;
       if (VyrHybNewEdge* const merged = merge->Merge()) return merged;
       if (cells_.GetHCellRemovedStatus()) return nullptr;
     }
@@ -344,6 +347,7 @@ void JoinMerger::PropagateMergeFromVertex(VyrHybNewVertex* vertex, VyrHybMergeFi
 }
 
 void JoinMerger::Execute(VyrHybPotentialMerge& merge, VyrHybMergeFilters& filter) {
+  if (!merge.HasEdges() && (!merge.Renew(filter) || LeaveDoubtful(merge))) return;
   VyrHybNewEdge* const merged = merge.Merge();
   if (!merged) return;
   // What hardly runs along is left to the list of all merges, where safer ones come first.

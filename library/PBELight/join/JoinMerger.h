@@ -42,6 +42,8 @@ private:
   std::vector<VyrHybNewVertex*> SelectVertices(VyrHybMergeFilters& filter);
   void PropagateMergeFromVertex(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, int stamp, bool onlySimple,
                                 bool leavesDoubtful);
+  // A merge that is hardly longer than wide waits for the list of all merges, where safer ones come first.
+  bool LeaveDoubtful(VyrHybPotentialMerge& merge);
   VyrHybNewEdge* MergeAround(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, bool onlyTangent,
                              bool leavesDoubtful);
   void MergeEdgesWithTol(VyrHybMergeFilters& filter, int progress);

@@ -321,9 +321,11 @@ VyrHybNewEdge* VyrHybNewEdge::CreateMergedEdge(VyrHybNewEdge* edge1, VyrHybNewEd
   VyrHybNewEdge* const edges[2] = {edge1, edge2};
   for (int k = 0; k < 2; ++k) {
     const bool shared = edges[k]->shared_;
+    const short sense = orientations[k] * merged->curve_->GetOrientation(part.curves[k]);
     edges[k]->SplitRemainders(merged, orientations[k], part.curves[k], part.limits[k], remainders[k], true);
     if (!edges[k]->borders_.empty()) VyrKronull();
     edges[k]->Remove(1);
+    edges[k]->taken_.reset(new Taken{part.curves[k], part.limits[k], remainders[k], sense});
     for (VyrHybNewEdge* piece : remainders[k]) {
       if (piece) piece->shared_ = shared;
     }
@@ -392,6 +394,19 @@ void VyrHybNewEdge::SplitRemainders(VyrHybNewEdge* target, short orientation, co
     piece->vertices_[0]->Absorb(piece->vertices_[1]);
     piece = nullptr;
   }
+}
+
+VyrHybNewEdge* VyrHybNewEdge::FindRest(VyrCurve* curve, const VyrCrvLimits& part) {
+  const double tolerance = GetCells().GetParametricTolerance();
+  VyrHybNewEdge* edge = this;
+  while (edge && edge->taken_) {
+    const Taken& taken = *edge->taken_;
+    const VyrCrvLimits sought = curve == taken.curve ? part : edge->curve_->ConvertLimits(part, taken.curve);
+    const bool isBelow = sought.GetHigh().GetParam() < taken.part.GetLow().GetParam() + tolerance;
+    if (!isBelow && sought.GetLow().GetParam() < taken.part.GetHigh().GetParam() - tolerance) return nullptr;
+    edge = taken.rests[isBelow == (taken.sense == 1) ? 0 : 1];
+  }
+  return edge && !edge->IsRemoved() ? edge : nullptr;
 }
 
 void VyrHybNewEdge::CutInTwo(VyrHybNewEdge*& first, VyrHybNewEdge*& second) {

@@ -9,6 +9,7 @@
 #include "VyrExtHybAssemble.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrHybMergeFilters.h"
 #include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
 #include "VyrKroOutput.h"
@@ -143,6 +144,23 @@ VyrHybPotentialMerge::Rank VyrHybPotentialMerge::GetRank() {
 int VyrHybPotentialMerge::Compare(VyrHybPotentialMerge& a, VyrHybPotentialMerge& b) {
   const Rank first = a.GetRank(), second = b.GetRank();
   return first < second ? -1 : second < first ? 1 : 0;
+}
+
+bool VyrHybPotentialMerge::Renew(VyrHybMergeFilters& filter) {
+  VyrHybNewEdge* rests[2];
+  for (int k = 0; k < 2; ++k) {
+    rests[k] = edges_[k]->FindRest(part_.curves[k], part_.limits[k]);
+    if (!filter.AcceptsEdge(rests[k])) return false;
+  }
+  VyrHybCommonPart part;
+  if (rests[0]->SharesFaceWith(rests[1]) ||
+      !VyrHybNewEdge::CreateMergeEcrv(filter, rests[0], -1, rests[1], -1, part, true)) {
+    return false;
+  }
+  part_ = std::move(part);
+  std::ranges::copy(rests, edges_);
+  commonLength_.reset();
+  return true;
 }
 
 VyrHybNewEdge* VyrHybPotentialMerge::Merge() {
