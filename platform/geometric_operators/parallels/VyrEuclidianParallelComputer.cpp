@@ -297,6 +297,11 @@ private:
   bool StandsStillBetween(const VyrTraceNode& end, const VyrTraceNode& start) const {
     if (end.x[0] >= start.x[0] || end.point.DistanceTo(start.point) >= resolution_ || end.tangent * start.tangent <= 0)
       return false;
+    // Behind a pole the branch goes on half a turn away.
+    constexpr double kFar = 0.01;
+    for (const int k : {0, 1}) {
+      if (std::abs(end.x[1 + k] - start.x[1 + k]) > kFar * surface_->GetRange().Size(k)) return false;
+    }
     VyrTraceNode between = end;
     between.x[0] = std::midpoint(end.x[0], start.x[0]);
     return Refine(between) && between.point.DistanceTo(end.point) < resolution_;

@@ -60,11 +60,34 @@ bool VyrGeodesicParallelComputer::RunsBack(const VyrTraceNode& node) const {
   return node.tangent * (du * ahead[0] + dv * ahead[1]) < 0;
 }
 
+// In a pole one parameter tells nothing of the place: it is the one with which the curve arrives there.
+void VyrGeodesicParallelComputer::LeadIntoPole(VyrTraceNode& end, const VyrTraceNode& near,
+                                               const VyrTraceNode& far) const {
+  constexpr double kStandsStill = 1e-3;  // elsewhere parameters run about as fast as the place
+  const double span = near.point.DistanceTo(far.point);
+  if (span == 0) return;
+  VyrMathVector d[2];
+  surface_->EvalFirstDerivatives({end.x[1], end.x[2], surface_}, d[0], d[1]);
+  for (const int k : {1, 2}) {
+    const double arriving = near.x[k] + (near.x[k] - far.x[k]) * (end.point.DistanceTo(near.point) / span);
+    const double speed = d[k - 1].Norm();
+    if (speed < kStandsStill && speed * std::abs(arriving - end.x[k]) < GetTolerance()) end.x[k] = arriving;
+  }
+}
+
 // Adds places until the middle of each span lies on the curve through its neighbours.
 void VyrGeodesicParallelComputer::Refine(std::vector<VyrTraceNode>& nodes) const {
   constexpr int kDeepest = 8;
-  for (int turn = 0; turn < kDeepest; ++turn) {
+  const auto lead = [&] {
+    const std::size_t last = nodes.size() - 1;
+    if (last > 1) {
+      LeadIntoPole(nodes[0], nodes[1], nodes[2]);
+      LeadIntoPole(nodes[last], nodes[last - 1], nodes[last - 2]);
+    }
     VyrSetSmoothDerivatives(nodes, 3);
+  };
+  for (int turn = 0; turn < kDeepest; ++turn) {
+    lead();
     std::vector<VyrTraceNode> more{nodes.front()};
     for (std::size_t i = 1; i < nodes.size(); ++i) {
       VyrTraceNode guess, middle;
@@ -83,7 +106,7 @@ void VyrGeodesicParallelComputer::Refine(std::vector<VyrTraceNode>& nodes) const
     if (more.size() == nodes.size()) return;
     nodes = std::move(more);
   }
-  VyrSetSmoothDerivatives(nodes, 3);
+  lead();
 }
 
 // Lines that a bent fold has turned towards each other cross from some length on: there their ends turn back. Where
@@ -175,18 +198,27 @@ bool VyrGeodesicParallelComputer::IsAcrossSeam(const VyrTraceNode& from, const V
   return isTurned(1) || isTurned(2);
 }
 
-// Where the parallel runs over the seam of a closed surface its parameters begin anew.
+// Where the parallel runs over the seam of a closed surface its parameters begin anew, and over a pole they go on half
+// a turn away.
 bool VyrGeodesicParallelComputer::FindSeam(const VyrTraceNode& a, const VyrTraceNode& b,
                                            VyrTraceNode (&sides)[2]) const {
-  if (!IsAcrossSeam(a, b)) return false;
+  const auto getTurn = [&](const VyrTraceNode& from, const VyrTraceNode& to) {
+    double most = 0;
+    for (const int k : {1, 2}) {
+      if (const double period = surface_->GetPeriod(k)) most = std::max(most, std::abs(to.x[k] - from.x[k]) / period);
+    }
+    return most;
+  };
+  constexpr double kLeast = 0.2;  // right in the pole a place may have any parameter between
+  if (getTurn(a, b) < kLeast) return false;
   sides[0] = a, sides[1] = b;
   const double exactness = surface_->GetTolerance().GetResolution() / 100;
   while (sides[1].x[0] - sides[0].x[0] > exactness && function_->ContinueDichotomy(sides[0].x[0], sides[1].x[0])) {
     VyrTraceNode middle;
     if (!FindNode(std::midpoint(sides[0].x[0], sides[1].x[0]), middle)) break;
-    sides[IsAcrossSeam(sides[0], middle) ? 1 : 0] = middle;
+    sides[getTurn(sides[0], middle) > getTurn(middle, sides[1]) ? 1 : 0] = middle;
   }
-  return true;
+  return getTurn(sides[0], sides[1]) > kLeast;
 }
 
 std::vector<VyrTraceNode> VyrGeodesicParallelComputer::FindShort(double near, double before, double behind) const {
@@ -220,7 +252,7 @@ void VyrGeodesicParallelComputer::Compute(VyrListPtr<VyrConnectSolution>& soluti
   const auto add = [&](const VyrTraceNode& node) {
     VyrTraceNode sides[2];
     if (!nodes.empty() && FindSeam(nodes.back(), node, sides)) {
-      nodes.push_back(sides[0]);
+      if (sides[0].x[0] > nodes.back().x[0]) nodes.push_back(sides[0]);
       finish();
       if (sides[1].x[0] < node.x[0]) nodes.push_back(sides[1]);
     }
