@@ -90,6 +90,25 @@ TEST_F(RoundFits, UniteBoredPlatesThatOverlap) {
   EXPECT_NEAR(MeasureVolume(Trim(low, high, 1, 1)), 32000 - kPi * 9 * 14, 1);
 }
 
+// Their rims run together for a while, and part near a seam.
+TEST_F(RoundFits, UniteBoredPlatesWhoseRimsRunTogether) {
+  const struct {
+    const char* name;
+    VyrMathPoint low, high;
+    double turn, overlap, volume;
+  } cases[] = {
+      {"parting at just the resolution", {-0.002, -0.002, -5}, {-0.000827, -0.001 + 1e-9, -5}, 0, 0, 31717.2567},
+      {"over a step that closes", {-0.0015, -0.001947, -6}, {0.000275, -0.000781, -5}, 0.6, 0.00124, 31658.7235}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    const VyrMathVector x(-std::sin(it.turn), std::cos(it.turn), 0);
+    VyrBody* const low = Trim(Plate(-10, 10), Pin(it.low, 3, 5 - it.low.GetZ()), 1, -1);
+    VyrBody* const bore = Keep(Cylinder(AxisAt(it.high, x, kZ ^ x), 3, 5 - it.low.GetZ())(*factory_));
+    VyrBody* const high = Trim(Plate(-it.overlap, 10), bore, 1, -1);
+    EXPECT_NEAR(MeasureVolume(Trim(low, high, 1, 1)), it.volume, 0.001);
+  }
+}
+
 // Where the bores stand within the resolution of each other their rims are one, and the wall of the dowel passes
 // between both skins there.
 TEST_F(RoundFits, PutADowelIntoItsHalves) {

@@ -67,6 +67,8 @@ void VyrContactFinder::SettlePieces() {
   VyrPieceUniter uniter(contacts_);
   VyrJointFollower joints(contacts_);
   contacts_.pieces.Settle();
+  // A node may have come to an edge since its pieces were found.
+  for (VyrContactPiece& piece : contacts_.pieces) contacts_.pieces.LayAlongEdges(piece);
   contacts_.pieces.SplitClosed();
   VyrThinWedges(contacts_).Close();
   sifter.SplitAtNodes();

@@ -318,6 +318,9 @@ std::optional<VyrThinWedges::Closing> VyrThinWedges::FindClosing(int number, con
   const Piece& crossing = pieces_[number];
   Closing closing{{number}, {}, {}};
   for (const int node : crossing.nodes) {
+    // What is left of a wedge that ended freely leads nowhere.
+    const bool isEnd = std::ranges::count(edge.nodes, node) > 0;
+    if (isEnd && BreaksOffAt(node, closing)) closing.dropped.push_back(static_cast<int>(&edge - &*pieces_.begin()));
     if (edge.Passes(nodes_[node].point, resolution_)) continue;
     const auto getDistance = [&](int end) { return nodes_[end].point.DistanceTo(nodes_[node].point); };
     const int to = FollowEdges(*std::ranges::min_element(edge.nodes, {}, getDistance), nodes_[node].point);
