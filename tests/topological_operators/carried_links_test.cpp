@@ -1,11 +1,15 @@
 #include "FactoryGuard.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrContactNodes.h"
+#include "VyrCylinder.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrHashTable.h"
 #include "VyrLyingLinks.h"
+#include "VyrMathConstants.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSimplifyOperator.h"
 #include "VyrTopologicalOperator.h"
@@ -63,4 +67,18 @@ TEST_F(CarriedLinks, GoToThePieceAndBackToTheWhole) {
   ASSERT_EQ(edges.Size(), 1);
   EXPECT_EQ(GetCarriers(near), edges);
   EXPECT_EQ(GetCarriers(far), edges);
+}
+
+// The end on the seam has two parameters there, of which one is a whole turn away from the rest of the edge.
+TEST_F(CarriedLinks, StraightEdgesAreLaidUpToTheSeamOfASurface) {
+  const VyrMathAxis axis(VyrMathO, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+  VyrBody* const tube = Keep(MakeSurfaceBody(*factory_, Keep(factory_->CreateCylinder(axis, 2, 0, Vyr2PI, 0, 5)), 2));
+  for (const double angle : {0.01, -0.01}) {
+    SCOPED_TRACE(angle);
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{2 * std::cos(angle), 2 * std::sin(angle), 1}, {2, 0, 1}}));
+    VyrEdge* const edge = VyrCellsOf<VyrEdge>(line)[1];
+    VyrLayStraight({edge}, {VyrCellsOf<VyrFace>(tube)[1]});
+    EXPECT_EQ(edge->GetCurve()->GetNbCurves(), 2);
+    EXPECT_LT(edge->GetCurve()->GetGap(), 1e-3);
+  }
 }

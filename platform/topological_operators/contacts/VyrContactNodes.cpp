@@ -21,6 +21,7 @@
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrMergedCurve.h"
+#include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -205,9 +206,15 @@ void VyrLayStraight(const VyrListPtrVyrEdge& edges, const VyrListPtrVyrCell& fac
     for (VyrEdge* const edge : edges) {
       if (edge->GetCurve()->GetPCurve(surface)) continue;
       const VyrCrvLimits limits = edge->GetLimits();
-      VyrSurParam ends[2];
-      surface->GetParam(edge->GetCurve()->EvalPoint(limits.GetLow()), ends[0]);
-      surface->GetParam(edge->GetCurve()->EvalPoint(limits.GetHigh()), ends[1]);
+      // An end on the seam of the surface is on the side from which the edge comes.
+      VyrSurParam middle, ends[2];
+      VyrCrvParam halfway;
+      halfway.SetParam(0.5, limits);
+      surface->GetParam(edge->GetCurve()->EvalPoint(halfway), middle);
+      for (const int end : {0, 1}) {
+        surface->GetParam(edge->GetCurve()->EvalPoint(end == 0 ? limits.GetLow() : limits.GetHigh()), ends[end]);
+        ends[end] = VyrGetNearestTurn(*surface, ends[end], middle);
+      }
       if (VyrPLine* const line = edge->GetFactory()->CreatePLine(surface, ends[0], ends[1])) {
         VyrGivePCurve(edge, {face, line, line->GetLimits()});
       }
