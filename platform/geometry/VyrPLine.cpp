@@ -1,5 +1,7 @@
 #include "VyrPLine.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <memory>
 
@@ -16,6 +18,18 @@ void CutRange(double start, double step, double lowBound, double highBound, doub
   const double a = (lowBound - start) / step, b = (highBound - start) / step;
   low = std::max(low, std::min(a, b));
   high = std::min(high, std::max(a, b));
+}
+
+// The edge between two halves that were joined over a gap may lean over the seam of its surface, which goes on behind
+// that.
+bool RunsAlongSeam(const VyrSurface& surface, int direction, double lean, const std::array<double, 2>& ends,
+                   const std::array<double, 2>& bounds) {
+  constexpr double kWidestGap = 20, kSteepest = 0.01;  // in resolutions; against the seam
+  const double period = surface.GetPeriod(direction), precision = surface.GetTolerance().GetRelativePrecision();
+  if (period == 0 || bounds[1] - bounds[0] < (1 - precision) * period || std::abs(lean) > kSteepest) return false;
+  const double room = kWidestGap * surface.GetTolerance().GetResolution();
+  return std::ranges::any_of(
+      bounds, [&](double seam) { return std::abs(ends[0] - seam) < room && std::abs(ends[1] - seam) < room; });
 }
 
 }  // namespace
@@ -41,17 +55,17 @@ void VyrPLine::EvalUVAt(double t, int order, VyrPCrvEvalLocal& result) const {
 void VyrPLine::GetMaxRange(double& low, double& high) const {
   double lowU, lowV, highU, highV;
   GetSurface()->GetLimits().GetExtremities(lowU, lowV, highU, highV);
-  VyrPCrvEvalLocal start;
-  EvalUVAt(0, 1, start);
   high = 2 * GetTolerance().GetInfinite();
   low = -high;
   // A line along a border does not leave over it, whatever rounding has made of its direction.
   const double precision = GetTolerance().GetRelativePrecision();
-  const auto moves = [precision](double from, double to) {
-    return std::abs(to - from) > precision * (1 + std::abs(from));
+  const auto cut = [&](int direction, double from, double to, double lowBound, double highBound) {
+    if (std::abs(to - from) <= precision * (1 + std::abs(from))) return;
+    if (RunsAlongSeam(*GetSurface(), direction, (to - from) / length_, {from, to}, {lowBound, highBound})) return;
+    CutRange(from, (to - from) / length_, lowBound, highBound, low, high);
   };
-  if (moves(start_.GetX(), end_.GetX())) CutRange(start.uv.GetX(), start.d1.GetX(), lowU, highU, low, high);
-  if (moves(start_.GetY(), end_.GetY())) CutRange(start.uv.GetY(), start.d1.GetY(), lowV, highV, low, high);
+  cut(1, start_.GetX(), end_.GetX(), lowU, highU);
+  cut(2, start_.GetY(), end_.GetY(), lowV, highV);
 }
 
 void VyrPLine::Grow(double& low, double& high) {

@@ -8,6 +8,7 @@
 #include "TrimFactories.h"
 #include "VyrAs.h"
 #include "VyrCone.h"
+#include "VyrCreateTopHealOperator.h"
 #include "VyrCylinder.h"
 #include "VyrHybTrim.h"
 #include "VyrKroDiagnosis.h"
@@ -23,6 +24,7 @@
 #include "VyrRevolBasic.h"
 #include "VyrSurface.h"
 #include "VyrTopFlexiblePlus.h"
+#include "VyrTopHealOperator.h"
 #include "VyrTorus.h"
 
 namespace {
@@ -80,6 +82,29 @@ TEST_F(FlexiblePlusTest, MovesWallsBesideAGap) {
     // The gap stays open, and beside a step the walls are higher by as much.
     const double area = 2 * (6000 + 1500 + 900) - 60 * gap.GetX() + 160 * gap.GetZ();
     EXPECT_NEAR(MeasureArea(Keep(flexible->GetResult())), area, 0.01);
+  }
+}
+
+// Healing leaves smooth edges as they are: both halves of the wall go on apart, and lean over their seams.
+TEST_F(FlexiblePlusTest, MovesTheFootOfAPinWhoseHalvesStandApart) {
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 5, 10)));
+  const std::vector<VyrMathVector> cases[] = {
+      {{-0.0003, -0.0016, 0}, {-0.0024, 0.0022, 0}, {}, {}},
+      {{}, {0, 0.002, 0}, {-0.0015, 0, 0}, {0.0015, 0, 0}},
+  };
+  for (const auto& shifts : cases) {
+    const std::unique_ptr<VyrTopHealOperator> healing(
+        VyrCreateTopHealOperator(factory_, &data_, Keep(JoinShiftedFaces(pin, shifts))));
+    healing->SetGlobalHealing(1);
+    healing->Run();
+    VyrBody* const healed = Keep(healing->GetResult());
+    const auto flexible = MakeOperator(healed);
+    VyrListPtrVyrFace foot{CellAt<VyrFace>(healed, VyrMathO)};
+    flexible->SetFacesTransfo(foot, Shift({0, 0, -1}));
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(std::abs(MeasureVolume(result)), VyrPI * 25 * 11, 1);
   }
 }
 

@@ -28,6 +28,7 @@ struct Member {
     curve->EvalUVAt(t, 1, at);
     return {t, at.uv, at.d1, 1};
   }
+  VyrMathPoint GetPoint(double t) const { return curve->EvalPoint({t, curve}); }
 };
 
 // The intersection beyond one end of the curve, as long as asked for. False when it ends before.
@@ -67,16 +68,20 @@ bool TraceOn(const Member (&members)[2], const double (&ends)[2], int side, doub
 }
 
 // The same where the surfaces run together, so that no intersection leads on: straight in the parameters of the first
-// one, as long as that stays on the other.
-bool GoStraight(const Member (&members)[2], const double (&ends)[2], int side, double length, double resolution,
+// one, as long as the other stays beside that, no farther than the gap that they have. By so much the curve of a joined
+// edge may also run outside a surface, as just behind a seam.
+bool GoStraight(const Member (&members)[2], const double (&ends)[2], int side, double length, double gap,
                 std::vector<VyrTraceNode>& nodes) {
   constexpr int kSteps = 8;
   const VyrSurface& first = *members[0].curve->GetSurface();
   const VyrSurface& second = *members[1].curve->GetSurface();
-  const VyrSurLimits widest = first.GetMaxLimits();
   const VyrTrack::Place end = members[0].GetPlace(ends[0]);
+  const VyrSurLimits widest = first.GetMaxLimits();
+  const double room = gap + first.GetTolerance().GetResolution();
   const VyrMathVector2D way = end.d * double(side);
-  VyrMathPoint2D at = end.uv, beside = members[1].GetPlace(ends[1]).uv;
+  const VyrMathPoint2D start = members[1].GetPlace(ends[1]).uv;
+  VyrMathPoint2D at = end.uv, beside = start;
+  VyrMathVector2D aside;  // of the other curve, from the foot of the first one
   for (int i = 0; i <= kSteps; ++i) {
     const VyrSurParam place(at.GetX(), at.GetY(), &first);
     VyrMathVector du, dv;
@@ -86,16 +91,17 @@ bool GoStraight(const Member (&members)[2], const double (&ends)[2], int side, d
     node.tangent = du * way.GetX() + dv * way.GetY();
     const double speed = node.tangent.Normalize();
     VyrSurParam foot;
-    if (!(speed > 0) || !widest.IsContaining(place) || second.GetParam(node.point, foot) == 0) return false;
-    if (second.EvalPoint(foot).DistanceTo(node.point) > resolution) return false;
+    if (!(speed > 0) || !widest.IsContaining(place, gap) || second.GetParam(node.point, foot) == 0) return false;
+    if (second.EvalPoint(foot).DistanceTo(node.point) > room) return false;
     const double periods[] = {second.GetPeriod(1), second.GetPeriod(2)};
     double own[] = {foot.GetU(), foot.GetV()};
     for (const int k : {0, 1}) {
       const double before = k == 0 ? beside.GetX() : beside.GetY();
       own[k] = VyrGetNearestTurn(own[k], before, periods[k]);
     }
-    beside.SetCoord(own[0], own[1]);
-    const double x[] = {at.GetX(), at.GetY(), own[0], own[1]};
+    if (i == 0) aside = start - VyrMathPoint2D(own[0], own[1]);
+    beside = VyrMathPoint2D(own[0], own[1]) + aside;
+    const double x[] = {at.GetX(), at.GetY(), beside.GetX(), beside.GetY()};
     std::ranges::copy(x, node.x);
     node.dx[0] = way.GetX() / speed, node.dx[1] = way.GetY() / speed;
     second.EvalFirstDerivatives(foot, du, dv);
@@ -142,9 +148,11 @@ bool ExtendEnd(VyrIntersectionCurve* curve, int side, double amount) {
   std::vector<VyrTraceNode> nodes;
   const double way = kMargin * amount / members[0].speed;
   const double resolution = curve->GetTolerance().GetResolution();
-  if (!TraceOn(members, ends, side, way, resolution, nodes)) {
+  // Where the edge has a gap, its surfaces meet elsewhere, if at all.
+  const double gap = members[0].GetPoint(ends[0]).DistanceTo(members[1].GetPoint(ends[1]));
+  if (gap > resolution || !TraceOn(members, ends, side, way, resolution, nodes)) {
     nodes.clear();
-    if (!GoStraight(members, ends, side, way, resolution, nodes)) return false;
+    if (!GoStraight(members, ends, side, way, gap, nodes)) return false;
   }
   // Both p-curves go on with the parameters that they had, each at its own speed.
   const short sense = curve->GetOrientation(members[1].curve);
