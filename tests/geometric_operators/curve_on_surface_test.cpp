@@ -259,4 +259,17 @@ TEST_F(CurveOnSurface, LaysDownAsFarAsTheLimitsReach) {
   EXPECT_NEAR(image->EvalPoint(image->GetLimits().GetHigh()).GetX(), 10, 1e-6);
 }
 
+// It ends there, and does not pass.
+TEST_F(CurveOnSurface, LaysDownAShortLineThatEndsJustAtTheTolerance) {
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
+  VyrCurve* const line = Keep(factory_->CreateLine(VyrMathPoint(0, 0, 0.000993), VyrMathPoint(0.005, 0, 0.001006)));
+  const std::unique_ptr<VyrProjectionCrvSur> projection(
+      VyrCreateProjection(factory_, nullptr, line, line->GetLimits(), plane, plane->GetLimits(), nullptr));
+  projection->SetLayDownMode(1);
+  projection->SetTolerance(0.001);
+  projection->Run();
+  projection->BeginningCurve();
+  EXPECT_TRUE(projection->NextCurve());
+}
+
 }  // namespace

@@ -577,7 +577,7 @@ void VyrCurveProjector::AddImage(std::vector<VyrTraceNode> nodes) {
 }
 
 // A curve that lies near a surface leaves the bound slowly, if at all. One that passes rises halfway out by at least an
-// eighth of the bound, on each side on which it leaves.
+// eighth of the bound, on each side on which it leaves. At its own end it does not leave, however near to the bound.
 bool VyrCurveProjector::OnlyPasses(const Image& image, std::size_t& nearest) const {
   if (!isLayDown_) return false;
   const std::vector<VyrTraceNode>& nodes = image.nodes;
@@ -585,9 +585,13 @@ bool VyrCurveProjector::OnlyPasses(const Image& image, std::size_t& nearest) con
   for (std::size_t i = 1; i < nodes.size(); ++i) {
     if (getDistance(i) < getDistance(nearest)) nearest = i;
   }
+  const auto isEndOfCurve = [&](double t) {
+    const double least = resolution_ / 1000;
+    return t - curve_->GetRange().low[0] < least || curve_->GetRange().high[0] - t < least;
+  };
   bool leaves = false;
   for (const std::size_t end : {std::size_t{0}, nodes.size() - 1}) {
-    if (getDistance(end) < 0.99 * bound_) continue;
+    if (getDistance(end) < 0.99 * bound_ || isEndOfCurve(nodes[end].x[0])) continue;
     leaves = true;
     if (end == nearest) continue;
     const double middle = 0.5 * (nodes[nearest].x[0] + nodes[end].x[0]);
