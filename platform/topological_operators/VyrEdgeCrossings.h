@@ -55,12 +55,14 @@ private:
   // Branches of the face with those beside the edge are cut at the node.
   void NoteOnSurfaces(int operand, const VyrEdge* edge, const VyrFace* face, int node);
 
-  void FollowStretch(int operand, VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits);
+  // The sheet of a joined edge that lies there may be as far from its curve as the gap.
+  void FollowStretch(int operand, VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits, double gap = 0);
   // A face that passes between two sheets has left the one before it meets the other one: the edge leads from there to
   // there.
   void FollowBetweenSheets(int operand, VyrEdge* edge, VyrFace* face,
                            const std::vector<std::pair<double, double>>& ways);
-  void FollowTied(int operand, VyrEdge* edge, VyrFace* face, const Tied& tied);
+  // Answers which parts of the edge lie in the face.
+  std::vector<VyrCrvLimits> FollowTied(int operand, VyrEdge* edge, VyrFace* face, const Tied& tied);
 
   // What comes as near to a joined vertex as the curves around end apart passes through it.
   void MakeNodesOfJoinedVertices();
@@ -77,6 +79,6 @@ private:
 
   std::vector<Crossing> crossings_;
   std::map<Surfaces, std::vector<int>> nodesOfSurfaces_;  // only looked up, never walked
-  // Where edges lie on surfaces of the other operand; only looked up.
+  // Where edges lie in faces of the other operand, by their surfaces; only looked up.
   std::map<std::pair<const VyrEdge*, const VyrSurface*>, std::vector<VyrCrvLimits>> lying_;
 };

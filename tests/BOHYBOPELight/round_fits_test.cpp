@@ -195,6 +195,13 @@ TEST_F(RoundFits, PutAPlateOverADowelInAnyDirection) {
   }
 }
 
+// It stays within the resolution of the wall on one side, where the seams of both begin.
+TEST_F(RoundFits, PressADowelIntoATighterBore) {
+  VyrBody* const low = Trim(Plate(-9.996, 10), Pin({0.00056881, -0.00094117, -2.998}, 5, 8), 1, -1);
+  VyrBody* const dowel = Pin({0, -0.005, -2.999}, 5.005, 6);
+  EXPECT_NEAR(MeasureVolume(Trim(low, dowel, 1, 1)), 16000 + kPi * 5.005 * 5.005 * 2.997, 0.5);
+}
+
 // Where both walls cross, the pin stands out from that of the bore by less than the resolution.
 TEST_F(RoundFits, BoreAPinOutOfItsPlate) {
   VyrBody* const plate = Trim(Plate(-9.99744, 10), Pin({0, 0.00289, -2.999}, 6, 8), 1, -1);

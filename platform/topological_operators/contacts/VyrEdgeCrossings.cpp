@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -215,8 +216,7 @@ void VyrEdgeCrossings::CrossFarSides(int number, VyrEdge* edge, VyrFace* face, V
       VyrCrvParam middle;
       middle.SetParam(0.5, limits);
       if (LiesOn(*edge, middle, face->GetSurface()) || !AreParallelAt(*side, *face, curve->EvalPoint(middle))) continue;
-      lying_[{edge, face->GetSurface()}].push_back(limits);
-      for (const Tied& tied : TieToSurface(edge, face, limits, gap)) FollowTied(number, edge, face, tied);
+      FollowStretch(number, edge, face, limits, gap);
     }
   }
 }
@@ -355,9 +355,10 @@ void VyrEdgeCrossings::NoteOnSurfaces(int number, const VyrEdge* edge, const Vyr
   }
 }
 
-void VyrEdgeCrossings::FollowStretch(int number, VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits) {
-  lying_[{edge, face->GetSurface()}].push_back(limits);
-  for (const Tied& tied : TieToSurface(edge, face, limits)) FollowTied(number, edge, face, tied);
+void VyrEdgeCrossings::FollowStretch(int number, VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits, double gap) {
+  std::vector<VyrCrvLimits>& lying = lying_[{edge, face->GetSurface()}];
+  for (const Tied& tied : TieToSurface(edge, face, limits, gap))
+    std::ranges::copy(FollowTied(number, edge, face, tied), std::back_inserter(lying));
 }
 
 void VyrEdgeCrossings::FollowBetweenSheets(int number, VyrEdge* edge, VyrFace* face,
@@ -371,7 +372,7 @@ void VyrEdgeCrossings::FollowBetweenSheets(int number, VyrEdge* edge, VyrFace* f
   }
 }
 
-void VyrEdgeCrossings::FollowTied(int number, VyrEdge* edge, VyrFace* face, const Tied& tied) {
+std::vector<VyrCrvLimits> VyrEdgeCrossings::FollowTied(int number, VyrEdge* edge, VyrFace* face, const Tied& tied) {
   VyrEdgeCurve* const curve = tied.curve;
   VyrPCurve* const pcurve = tied.pcurve;
   // Faces of the edge that share the other one's surface coincide with it beside the edge.
@@ -402,8 +403,11 @@ void VyrEdgeCrossings::FollowTied(int number, VyrEdge* edge, VyrFace* face, cons
   VyrFaceTrimmer trimmer(face);
   trimmer.LoosenEnds(isPart[0], isPart[1]);
   if (isPart[0] || isPart[1]) trimmer.SetWhole(curve);
+  std::vector<VyrCrvLimits> inFace;
   for (const VyrFaceTrimmer::Piece& part : trimmer.Trim(pcurve, start.GetParam(), end.GetParam(), &touches)) {
     if (part.position == 1) continue;
+    const VyrCrvParam ends[] = {{part.start.at, pcurve}, {part.end.at, pcurve}};
+    inFace.push_back(curve->ConvertLimits({ends[0], ends[1]}, edge->GetCurve()));
     Piece piece{curve, 0, 0, {addNode(part.start), addNode(part.end)}, {}, {}};
     piece.from = curve->ConvertParam({part.start.at, pcurve}, curve).GetParam();
     piece.to = curve->ConvertParam({part.end.at, pcurve}, curve).GetParam();
@@ -426,6 +430,7 @@ void VyrEdgeCrossings::FollowTied(int number, VyrEdge* edge, VyrFace* face, cons
     }
   }
   for (const VyrFaceTrimmer::Stop& touch : touches) addNode(touch);
+  return inFace;
 }
 
 // ---- Vertices that several sheets share within a gap. What crosses the sheets ends there at as many places.
