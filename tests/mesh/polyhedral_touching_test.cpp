@@ -259,6 +259,21 @@ TEST_F(PolyhedralCut, APointedTipLeavesNoFoldedFace) {
   }
 }
 
+// The sheet lies on a corner of the border within the resolution, and leaves the triangles there farther away.
+TEST_F(PolyhedralCut, AnExactSheetPartsTrianglesAtTheirBorder) {
+  VyrBody* const scan = factory_.CreatePolyBody(
+      {{0, 0, 0}, {0, -0.5, -0.115}, {-0.5, -0.5, -0.177}, {-0.5, 0, -0.038}, {-0.5, 0.5, 0.103}},
+      {{2, 1, 0}, {2, 0, 3}, {3, 0, 4}});
+  VyrBody* const level = MakeSheet(factory_, {-5, -5, -0.001}, {10, 0, 0}, {0, 10, 0});
+  double whole = 0;
+  for (const int side : {1, -1}) {
+    const std::unique_ptr<VyrPolyCutOper> split(VyrCreatePolySplitShellTopOper(&factory_, &data_, scan, level, side));
+    split->Run();
+    whole += MeasureArea(split->GetResult());
+  }
+  EXPECT_NEAR(whole, MeasureArea(scan), 1e-3);
+}
+
 // Column and bores have sides of their own. Where the union of two of them has a corner beside a side of the third one,
 // what lies between has to be cut off all the same.
 TEST_F(PolyhedralCut, BoredPlatesAreStackedOnAColumn) {

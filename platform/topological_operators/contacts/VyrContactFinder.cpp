@@ -92,7 +92,7 @@ void VyrContactFinder::SettlePieces() {
 bool VyrContactFinder::FindBetweenFlatFaces() {
   const VyrContactOperands::Operand &a = contacts_.operands[0], &b = contacts_.operands[1];
   if (a.shells.empty() || b.shells.empty() || !a.senses.empty() || !b.senses.empty()) return false;
-  if (!a.shells.front()->IsPolyhedral() || !b.shells.front()->IsPolyhedral()) return false;
+  if (!a.shells.front()->IsPolyhedral() && !b.shells.front()->IsPolyhedral()) return false;
   VyrFlatContacts flat({a.faces, a.faceTree, a.edges}, {b.faces, b.faceTree, b.edges}, contacts_.resolution);
   if (!flat.Run()) return false;
   VyrContactNodes& nodes = contacts_.nodes;
