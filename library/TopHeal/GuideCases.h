@@ -13,6 +13,11 @@ public:
   void ComputeGuidesForGivenPoint(bool isRetry = false);
 
 private:
+  bool IsTracing() const;
+  void Trace(const char* name) const;
+  // In flexible mode. False: nothing is given for the vertex, and it is like any other.
+  bool RunForGivenGeometry();
+
   void ComputeGuidesForBorderPoint();
   void ComputeGuidesForTransfoPoint();
   // Where the point lies on the face. False: to be asked again with a smaller tolerance.
@@ -43,6 +48,8 @@ private:
   void ComputeGuidesForMixCase_1sharp();
   void ComputeGuidesForMixCase_1sharp2frees();
   void ComputeGuidesForMixCase_2sharps();
+  // Square to the way of both edges, through the end of a frozen one.
+  CuttingPlane MakePlaneAcross(VyrTopHealEdge* a, VyrTopHealEdge* b);
   // The smooth edge keeps its curve, and the sharp ones end on it.
   bool ReconvergeOnSmoothEdge(VyrTopHealEdge* smooth, VyrTopHealEdge* a, VyrTopHealEdge* b);
   void ComputeGuidesForMixCase_2sharps2frees();

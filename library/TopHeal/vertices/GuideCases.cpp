@@ -30,42 +30,11 @@ void GuideCases::Run() {
     });
     return isMixed ? GuideKind::Mixed : GuideKind::Sharp;
   };
-  const bool isTracing = run_.isDebug && vertex_.IsScar();
-  const auto trace = [&](const char* name) {
-    if (isTracing) VyrKroOutput::GetOut() << "\nHVtx::ComputeGuides - " << name;
-  };
-  if (isTracing) {
+  if (IsTracing()) {
     const GuideKind kind = getKind();
-    trace(kind == GuideKind::Smooth ? "CasSmooth" : kind == GuideKind::Mixed ? "CasMixte" : "CasSharp");
+    Trace(kind == GuideKind::Smooth ? "CasSmooth" : kind == GuideKind::Mixed ? "CasMixte" : "CasSharp");
   }
-
-  if (run_.flexibleMode) {
-    if (given_.target) {
-      trace("Cas _InputTPGiven");
-      return vertex_.ComputeGuidesForInputTargetPoint();
-    }
-    if (vertex_.TouchesGivenGeometry() && vertex_.IsFreeLinked() && !vertex_.IsNonManifold() &&
-        !vertex_.HasIsoparamEdge() && !vertex_.HasLaydownEdge() && vertex_.context_->GetProtoVtxT3D()) {
-      return ComputeGuidesForFreeLinkedFlexCase();
-    }
-    if (given_.border) {
-      if (vertex_.IsFreeLinked()) {
-        trace("Cas _BorderPtGiven");
-        return ComputeGuidesForBorderPoint();
-      }
-      if (given_.borderSide != 1) vertex_.ThrowInvalidInput();
-      given_.border.reset();
-    }
-    if (given_.moved) {
-      trace("Cas _TransfoPtGiven");
-      return ComputeGuidesForTransfoPoint();
-    }
-    if (vertex_.HasEdgeWithExternalSpec()) return ComputeGuidesForExternalCurves();
-    // A free vertex need not know all its edges.
-    int smooth = 0, sharp = 0, free = 0;
-    if (vertex_.TouchesGivenGeometry()) vertex_.GetEdgeCounts(smooth, sharp, free);
-    if (smooth == 1 && sharp == 2 && free == 0) return ComputeGuidesForFlexSharpCase();
-  }
+  if (run_.flexibleMode && RunForGivenGeometry()) return;
 
   if (vertex_.IsFrozen()) return;
   if (vertex_.IsFree()) return vertex_.ComputeGuidesForFreeVertex();
@@ -79,6 +48,51 @@ void GuideCases::Run() {
   if (kind == GuideKind::Mixed && vertex_.TouchesGivenGeometry()) return ComputeGuidesForFlexMixCase();
   vertex_.ComputeGap(true, false);
   kind == GuideKind::Mixed ? ComputeGuidesForMixCase() : ComputeGuidesForSharpCase();
+}
+
+bool GuideCases::IsTracing() const {
+  return run_.isDebug && vertex_.IsScar();
+}
+
+void GuideCases::Trace(const char* name) const {
+  if (IsTracing()) VyrKroOutput::GetOut() << "\nHVtx::ComputeGuides - " << name;
+}
+
+bool GuideCases::RunForGivenGeometry() {
+  if (given_.target) {
+    Trace("Cas _InputTPGiven");
+    vertex_.ComputeGuidesForInputTargetPoint();
+    return true;
+  }
+  if (vertex_.TouchesGivenGeometry() && vertex_.IsFreeLinked() && !vertex_.IsNonManifold() &&
+      !vertex_.HasIsoparamEdge() && !vertex_.HasLaydownEdge() && vertex_.context_->GetProtoVtxT3D()) {
+    ComputeGuidesForFreeLinkedFlexCase();
+    return true;
+  }
+  if (given_.border) {
+    if (vertex_.IsFreeLinked()) {
+      Trace("Cas _BorderPtGiven");
+      ComputeGuidesForBorderPoint();
+      return true;
+    }
+    if (given_.borderSide != 1) vertex_.ThrowInvalidInput();
+    given_.border.reset();
+  }
+  if (given_.moved) {
+    Trace("Cas _TransfoPtGiven");
+    ComputeGuidesForTransfoPoint();
+    return true;
+  }
+  if (vertex_.HasEdgeWithExternalSpec()) {
+    ComputeGuidesForExternalCurves();
+    return true;
+  }
+  // A free vertex need not know all its edges.
+  int smooth = 0, sharp = 0, free = 0;
+  if (vertex_.TouchesGivenGeometry()) vertex_.GetEdgeCounts(smooth, sharp, free);
+  const bool isFlexSharp = smooth == 1 && sharp == 2 && free == 0;
+  if (isFlexSharp) ComputeGuidesForFlexSharpCase();
+  return isFlexSharp;
 }
 
 // ---- Given points

@@ -99,25 +99,7 @@ void GuideCases::ComputeGuidesForMixCase_2sharps() {
   VyrTopHealEdge *const a = sharps[1], *const b = sharps[2];
   if (ReconvergeOnSmoothEdge(smooth, a, b)) return;
 
-  // A plane across the way of the sharp edges: a frozen one is not left.
-  constexpr const char* kHere = " dans  : ComputeGuidesForMixCase_2sharps";
-  const bool hasFrozen = a->IsFrozen() || b->IsFrozen();
-  VyrTopHealEdge* const frozen = a->IsFrozen() ? a : b;
-  VyrMathPoint middle = VyrMathPoint::Middle(vertex_.GetEndOf(a), vertex_.GetEndOf(b));
-  VyrMathVector way;
-  if (hasFrozen) {
-    middle = vertex_.GetEndOf(frozen);
-    way = frozen->GetTangentAtVertex(&vertex_);
-  } else {
-    const VyrMathVector tangentA = a->GetTangentAtVertex(&vertex_), tangentB = b->GetTangentAtVertex(&vertex_);
-    const double angle = tangentA.GetAngleTo(tangentB), least = 2 * vertex_.GetTolerance();
-    if (angle >= least && VyrPI - angle >= least) {
-      vertex_.GetTrace() << "\nIci on gelait pour le vtx " << vertex_.GetVertex()->GetTag()
-                         << " car aretes sharp non tgtes" << kHere;
-    }
-    way = GetCommonWay(tangentB, tangentA);
-  }
-  const CuttingPlane plane(*vertex_.GetContainer()->GetFactory(), middle, way);
+  const CuttingPlane plane = MakePlaneAcross(a, b);
   if (a->IsFrozen() && b->IsFrozen()) {
     return vertex_.FreezeFor(" car SharpAreFrozen dans  : ComputeGuidesForMixCase_2sharps");
   }
@@ -139,9 +121,21 @@ void GuideCases::ComputeGuidesForMixCase_2sharps() {
   vertex_.PlaceSmoothEdges();
   // Healed edges run to other places where faces that go on smoothly lie a step apart and meet the others at a flat
   // angle.
-  if (run_.flexibleMode || vertex_.IsFrozen()) return;
-  vertex_.ComputeGap(true, false);
-  vertex_.CheckGuides(true);
+  if (!run_.flexibleMode && !vertex_.IsFrozen()) vertex_.CheckGuides(true);
+}
+
+GuideSolvers::CuttingPlane GuideCases::MakePlaneAcross(VyrTopHealEdge* a, VyrTopHealEdge* b) {
+  VyrGeoFactory& factory = *vertex_.GetContainer()->GetFactory();
+  for (VyrTopHealEdge* const edge : {a, b}) {
+    if (edge->IsFrozen()) return {factory, vertex_.GetEndOf(edge), edge->GetTangentAtVertex(&vertex_)};
+  }
+  const VyrMathVector tangentA = a->GetTangentAtVertex(&vertex_), tangentB = b->GetTangentAtVertex(&vertex_);
+  const double angle = tangentA.GetAngleTo(tangentB), least = 2 * vertex_.GetTolerance();
+  if (angle >= least && VyrPI - angle >= least) {
+    vertex_.GetTrace() << "\nIci on gelait pour le vtx " << vertex_.GetVertex()->GetTag()
+                       << " car aretes sharp non tgtes dans  : ComputeGuidesForMixCase_2sharps";
+  }
+  return {factory, VyrMathPoint::Middle(vertex_.GetEndOf(a), vertex_.GetEndOf(b)), GetCommonWay(tangentB, tangentA)};
 }
 
 bool GuideCases::ReconvergeOnSmoothEdge(VyrTopHealEdge* smooth, VyrTopHealEdge* a, VyrTopHealEdge* b) {
