@@ -118,7 +118,9 @@ void VyrSweepBasic::RequireDefinitionOfInputAndOutputObjects() {
 
 void VyrSweepBasic::RefuseRemovedInputs() const {
   for (const VyrGeometry* const input : GetInputs()) {
-    if (input && input->IsDeleted()) throw VyrTopOpIntError("TopOpIntInvalidInput");
+    if (input && input->IsDeleted()) {
+      throw VyrWithReason(VyrTopOpIntError("TopOpIntInvalidInput"), "an input was removed");
+    }
   }
 }
 

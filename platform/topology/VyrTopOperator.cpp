@@ -12,6 +12,7 @@
 #include "VyrRecordedBody.h"
 #include "VyrRemoveLocated.h"
 #include "VyrTopCheckJournal.h"
+#include "VyrWithReason.h"
 
 namespace {
 constexpr int kCell = 0x8010004, kPoint = 0x4000002, kCurve = 0x3000002, kSurface = 0x6000002, kDomain = 0x8100003;
@@ -297,7 +298,10 @@ void VyrTopOperator::DeclareInputs() {
   if (GetRecord().inputsAreDeclared) return;
   GetRecord().inputsAreDeclared = true;
   RequireDefinitionOfInputAndOutputObjects();
-  if (HasStrangeInputs(GetRecord(), GetFactory())) throw VyrTopOpIntError("TopOpIntInvalidInput");
+  if (HasStrangeInputs(GetRecord(), GetFactory())) {
+    throw VyrWithReason(VyrTopOpIntError("TopOpIntInvalidInput"),
+                        "an input was removed, or belongs to another factory");
+  }
 }
 
 void VyrTopOperator::CleanDefinedInputAndOutputForMultiRun() {

@@ -15,7 +15,7 @@ VyrTopData* HybridTest::NewData() {
   return &data_;
 }
 
-VyrBody* HybridTest::Run(VyrHybOperatorImp& op, const VyrListPtrVyrBody& inputs) {
+VyrBody* HybridTest::Run(VyrTopOperator& op, const VyrListPtrVyrBody& inputs) {
   const auto measure = [&] {
     std::vector<double> sizes;
     for (const VyrBody* body : inputs) {

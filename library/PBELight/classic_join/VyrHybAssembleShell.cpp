@@ -43,7 +43,7 @@ const VyrString* VyrHybAssembleShell::GetOperatorId() {
 int VyrHybAssembleShell::RunOperator() {
   const short level = GetKroLevel(GetSoftwareConfiguration(), "");
   const VyrTimer timer;
-  if (IsRunDone()) throw VyrTopOpIntError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
+  RefuseAfterRun();
   try {
     RunSteps();
   } catch (...) {

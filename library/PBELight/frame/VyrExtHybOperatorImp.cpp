@@ -100,7 +100,9 @@ VyrExtHybOperatorImp::~VyrExtHybOperatorImp() {
 // ---- Options
 
 void VyrExtHybOperatorImp::RefuseAfterRun() const {
-  if (runDone_) throw VyrTopOpIntError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
+  if (!runDone_) return;
+  throw VyrWithReason(VyrTopOpIntError("TopOpIntHybOpInvalidRunManagement_ERR_7551"),
+                      "the operator has run: make a new one");
 }
 
 void VyrExtHybOperatorImp::SetFreezeMode(short mode) {

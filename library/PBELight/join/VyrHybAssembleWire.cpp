@@ -51,7 +51,7 @@ const VyrString* VyrHybAssembleWire::GetOperatorId() {
 }
 
 int VyrHybAssembleWire::RunOperator() {
-  if (IsRunDone()) throw VyrTopOpIntError(kRunTwice);
+  RefuseAfterRun();
   if (IsAtLevel(VyrKroVersionLevel_Assemble_MultipleTargetBodies)) RemoveTargetBody();  // results come in a list
   FreezeInputs();
   AssembleWires();

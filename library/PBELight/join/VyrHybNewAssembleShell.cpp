@@ -68,7 +68,7 @@ const VyrString* VyrHybNewAssembleShell::GetOperatorId() {
 // ---- Run
 
 int VyrHybNewAssembleShell::RunOperator() {
-  if (IsRunDone()) throw VyrTopOpIntError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
+  RefuseAfterRun();
   SetUnsetOptions();
   const bool hasResultList = IsAtLevel(VyrKroVersionLevel_Assemble_MultipleTargetBodies);
   if (GetFailsafeMode() && (!hasResultList || GetSuppressMode() == 1)) VyrKronull();
