@@ -11,8 +11,9 @@ namespace {
 // Round parts that fit into each other or stand on each other, a few resolutions beside their place.
 class RoundFits : public CutTest {
 protected:
-  VyrBody* Pin(const VyrMathPoint& foot, double radius, double height) {
-    return Keep(Cylinder(AxisAt(foot, kY, -kX), radius, height)(*factory_));
+  VyrBody* Pin(const VyrMathPoint& foot, double radius, double height, double turn = 0) {
+    const VyrMathVector x = kY * std::cos(turn) - kX * std::sin(turn);
+    return Keep(Cylinder(AxisAt(foot, x, kZ ^ x), radius, height)(*factory_));
   }
   VyrBody* Plate(double level, double height) {
     return Keep(MakeFreeShells(MakeBox(*factory_, {-20, -20, level}, 40, 40, height)));
@@ -101,10 +102,8 @@ TEST_F(RoundFits, UniteBoredPlatesWhoseRimsRunTogether) {
       {"over a step that closes", {-0.0015, -0.001947, -6}, {0.000275, -0.000781, -5}, 0.6, 0.00124, 31658.7235}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
-    const VyrMathVector x(-std::sin(it.turn), std::cos(it.turn), 0);
     VyrBody* const low = Trim(Plate(-10, 10), Pin(it.low, 3, 5 - it.low.GetZ()), 1, -1);
-    VyrBody* const bore = Keep(Cylinder(AxisAt(it.high, x, kZ ^ x), 3, 5 - it.low.GetZ())(*factory_));
-    VyrBody* const high = Trim(Plate(-it.overlap, 10), bore, 1, -1);
+    VyrBody* const high = Trim(Plate(-it.overlap, 10), Pin(it.high, 3, 5 - it.low.GetZ(), it.turn), 1, -1);
     EXPECT_NEAR(MeasureVolume(Trim(low, high, 1, 1)), it.volume, 0.001);
   }
 }
@@ -124,14 +123,19 @@ TEST_F(RoundFits, PutADowelIntoItsHalves) {
   }
 }
 
+// The rims cross at a seam of the bore and once more, and never get clear of each other between both places.
+TEST_F(RoundFits, PutAPinIntoABoreOfItsWidth) {
+  VyrBody* const plate = Trim(Plate(-10, 10), Pin({-0.001, 0.001, -3}, 6, 8), 1, -1);
+  EXPECT_NEAR(MeasureVolume(Trim(plate, Pin({0, 0, -3}, 5.999, 3, 2.5), 1, 1)), 15999.88, 0.01);
+}
+
 // The room beside the dowel is hardly wider than the resolution, and an edge of the bores that lies on its wall ends
 // inside.
 TEST_F(RoundFits, PutATurnedDowelIntoItsHalves) {
   VyrBody* const low = Trim(Plate(-10, 10), Pin({-0.001587, 0.000855, -6}, 2, 11), 1, -1);
   VyrBody* const high = Trim(Plate(-0.0005, 10), Pin({0, 0.001, -5}, 2, 11), 1, -1);
   VyrBody* const whole = Trim(low, high, 1, 1);
-  const VyrMathVector x(-std::sin(1.3), std::cos(1.3), 0);
-  VyrBody* const dowel = Keep(Cylinder(AxisAt({-0.001496, -0.000407, -6}, x, kZ ^ x), 2.0005, 12)(*factory_));
+  VyrBody* const dowel = Pin({-0.001496, -0.000407, -6}, 2.0005, 12, 1.3);
   EXPECT_NEAR(MeasureVolume(Trim(whole, dowel, 1, 1)), 31999.17, 0.02);
   EXPECT_NEAR(MeasureVolume(Trim(whole, dowel, 1, -1)), 31848.29, 0.02);
 }

@@ -78,6 +78,15 @@ std::array<double, 2> FollowBeside(const std::function<double(double)>& measure,
   return ends;
 }
 
+// Whether distances that have grown become smaller again, by more than that.
+bool ComesBack(const std::vector<double>& distances, double sway) {
+  double farthest = 0;
+  return std::ranges::any_of(distances, [&](double distance) {
+    farthest = std::max(farthest, distance);
+    return distance < farthest - sway;
+  });
+}
+
 // Where a curve only touches an edge beside which it stays within the resolution from one place to another, and maybe
 // farther; none where both run together. The p-curve may be the image of a part of a whole curve.
 std::optional<double> FindTouch(const VyrPCurve& pcurve, const VyrCrvLimits& limits, const VyrEdgeCurve* whole,
@@ -114,10 +123,11 @@ std::optional<double> FindTouch(const VyrPCurve& pcurve, const VyrCrvLimits& lim
   }
   if (VyrRunsLevel(distances, resolution)) return std::nullopt;
   // Where the curve ends, or at a corner from which both leave; curves sway a little there.
-  const double nearest = *std::ranges::min_element(distances);
+  const double nearest = *std::ranges::min_element(distances), sway = kSway * resolution;
   for (const int end : {0, 1}) {
-    const double distance = end == 0 ? distances.front() : distances.back();
-    if (distance < nearest + kSway * resolution && (ends[end] == most[end] || isCorner(ends[end]))) return ends[end];
+    const bool isAtEnd = ends[end] == most[end] || isCorner(ends[end]);
+    if (isAtEnd && distances.front() < nearest + sway && !ComesBack(distances, sway)) return ends[end];
+    std::ranges::reverse(distances);
   }
   return std::nullopt;
 }
