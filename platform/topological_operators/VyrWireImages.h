@@ -117,8 +117,9 @@ private:
   // What was projected over a joint at a flat angle runs on in its gap, beyond the border of the face. A cut would turn
   // the tip there inside out: it goes along the joint.
   void FollowJointsPassed();
-  // The last place inside its face before an end; none where it hardly leaves that.
-  std::optional<double> FindPlaceLeft(const Piece& piece, int end, VyrEdge& joint) const;
+  void EndAtJointPassed(Piece& piece, int end, std::vector<Piece>& ways);
+  // The last place inside its face before an end outside.
+  std::optional<double> FindPlaceLeft(const Piece& piece, int end) const;
   struct LyingStep {
     Piece piece{};
     std::array<std::pair<VyrContactSide, VyrContactSide>, 2> ends;  // on the wire, on the faces

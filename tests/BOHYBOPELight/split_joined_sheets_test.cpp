@@ -472,6 +472,21 @@ TEST_F(SplitsOfJoinedSheets, ArePartedAgainWhereAnOutlineHasCrossedTheirGap) {
   }
 }
 
+// The outline crosses from one sheet to the others at a flat angle, and their corner lies on its way over the gap.
+TEST_F(SplitsOfJoinedSheets, AreCutAlongOutlinesThatPassACornerInTheirGap) {
+  constexpr double kGap = 0.03, kFar = 30;
+  VyrBody* const panel = Join({Keep(MakePartOfDome(*factory_, 20, 20, VyrMathO, {10, 20, 0})),
+                               Keep(MakePartOfDome(*factory_, 20, 20, {10 + kGap, 0, 0}, {20, 10, 0})),
+                               Keep(MakePartOfDome(*factory_, 20, 20, {10 + kGap, 10, 0}, {20, 20, 0}))});
+  for (const auto& [slope, place] : {std::pair(0.05, -0.6), {-0.05, 0.5}, {0.005, -0.6}, {-0.01, 0.5}}) {
+    SCOPED_TRACE(slope);
+    const VyrMathPoint border(10, 10 + place * kGap / std::abs(slope), 50);
+    const VyrMathVector way(slope * kFar, kFar, 0);
+    VyrBody* const line = Keep(MakePolyline(*factory_, {border - way, border + way}));
+    CheckParts(panel, ProjectDown(line, panel), MeasureArea(panel), 0.1);
+  }
+}
+
 // A pin has left a tip of one sheet along the joint, and the next cut passes where that is narrower than the
 // resolution. The surface of the other sheet ends at the gap.
 TEST_F(SplitsOfJoinedSheets, LoseTheEndOfATipBesideAGap) {

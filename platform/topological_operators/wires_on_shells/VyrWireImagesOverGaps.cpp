@@ -477,13 +477,19 @@ void VyrWireImages::JoinOverGap(Piece& piece, Piece& next, const VyrListPtrVyrEd
   if (MeetInCorner(piece, next, between)) return;
   VyrContactSide from = nodes_[piece.nodes[1]].sides[1], to = nodes_[next.nodes[0]].sides[1];
   const bool endsInside = from.GetCell()->GetDimension() == 2, startsInside = to.GetCell()->GetDimension() == 2;
+  // Past a corner other faces lie on both sides of the gap.
+  const auto isBeside = [](const VyrContactSide& side, const Piece& one) {
+    if (!side.edge || side.vertex) return true;
+    return one.along ? side.edge == one.along : side.edge->IsBounding(one.face);
+  };
   const auto leadBack = [&] {
-    if ((endsInside && !startsInside) || !GoOnTo(next, 0, GetPoint(piece, 1), gaps)) return false;
+    if ((endsInside && !startsInside) || !isBeside(from, next) || !GoOnTo(next, 0, GetPoint(piece, 1), gaps))
+      return false;
     next.nodes[0] = piece.nodes[1];
     return true;
   };
   if (((startsInside && !endsInside) || IsLongerCut(next, piece)) && leadBack()) return;
-  if ((endsInside || !startsInside) && GoOnTo(piece, 1, GetPoint(next, 0), gaps)) {
+  if ((endsInside || !startsInside) && isBeside(to, piece) && GoOnTo(piece, 1, GetPoint(next, 0), gaps)) {
     piece.nodes[1] = next.nodes[0];
     return;
   }

@@ -13,6 +13,7 @@
 #include "VyrFlatBorder.h"
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
+#include "VyrSurface.h"
 #include "VyrVertex.h"
 #include "VyrWireImages.h"
 
@@ -113,7 +114,7 @@ std::optional<VyrWireImages::LyingStep> VyrWireImages::FindLyingStep(int number)
   return lying;
 }
 
-std::optional<double> VyrWireImages::FindPlaceLeft(const Piece& piece, int end, VyrEdge& joint) const {
+std::optional<double> VyrWireImages::FindPlaceLeft(const Piece& piece, int end) const {
   constexpr int kHalvings = 40;
   const auto border = VyrFaceBorder::Get(piece.face);
   // The surface itself may end there.
@@ -128,36 +129,46 @@ std::optional<double> VyrWireImages::FindPlaceLeft(const Piece& piece, int end, 
     const double middle = 0.5 * (in + out);
     (isInside(middle) ? in : out) = middle;
   }
-  // The end may lie on the border as the face has it.
-  const VyrPCurve* const own = joint.GetCurve()->GetPCurve(piece.face->GetSurface());
-  if (!own || GetPoint(piece, in).DistanceTo(GetPoint(piece, end)) <= GetReach({&joint})) return std::nullopt;
-  const VyrCrvLimits limits = joint.GetCurve()->ConvertLimits(joint.GetLimits(), own);
-  const VyrMathPoint last = GetPoint(piece, end);
-  const double foot = VyrFindNearest(*own, last, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
-  if (own->EvalPoint({foot, own}).DistanceTo(last) <= resolution_) return std::nullopt;
   return std::lerp(piece.start, piece.end, in);
+}
+
+void VyrWireImages::EndAtJointPassed(Piece& piece, int end, std::vector<Piece>& ways) {
+  const VyrContactSide side = nodes_[piece.nodes[end]].sides[1];
+  if (piece.along || side.vertex || !side.edge || side.edge->GetCurve()->GetGap() <= resolution_) return;
+  const std::optional<double> left = FindPlaceLeft(piece, end);
+  if (!left) return;
+  // The end may lie on the border as the face has it.
+  const VyrPCurve* const own = side.edge->GetCurve()->GetPCurve(piece.face->GetSurface());
+  const VyrMathPoint last = GetPoint(piece, end), place = piece.curve->EvalPoint({*left, piece.curve});
+  if (!own || place.DistanceTo(last) <= GetReach({side.edge})) return;
+  const VyrCrvLimits limits = side.edge->GetCurve()->ConvertLimits(side.edge->GetLimits(), own);
+  const double foot = VyrFindNearest(*own, last, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+  if (own->EvalPoint({foot, own}).DistanceTo(last) <= resolution_) return;
+
+  VyrSurParam at;
+  piece.face->GetSurface()->GetParam(place, at);
+  const VyrFacePlace passed = VyrLocateInFace(piece.face, at);
+  if (!passed.edge || passed.vertex) return;
+  VyrListPtrVyrCell corners;
+  side.edge->GetCommonCells(passed.edge, corners, 0);
+  if (passed.edge != side.edge && corners.Size() != 1) return;
+  Piece rest = piece;
+  rest.nodes[1 - end] = piece.nodes[end];
+  (end == 0 ? rest.to : rest.from) = end == 0 ? piece.from : piece.to;
+  (end == 0 ? piece.start : piece.end) = (end == 0 ? piece.from : piece.to) = *left;
+  piece.nodes[end] = AddNode(piece.step, *left, piece.face, passed, at, true);
+  Piece &first = end == 0 ? rest : piece, &next = end == 0 ? piece : rest;
+  if (passed.edge == side.edge) {
+    ways.push_back(LeadAlong(first, next));
+  } else {
+    LeadRound(static_cast<VyrVertex&>(*corners[1]), first, next, ways);
+  }
 }
 
 void VyrWireImages::FollowJointsPassed() {
   std::vector<Piece> ways;
   for (Piece& piece : pieces_) {
-    for (const int end : {0, 1}) {
-      const VyrContactSide side = nodes_[piece.nodes[end]].sides[1];
-      if (piece.along || side.vertex || !side.edge || side.edge->GetCurve()->GetGap() <= resolution_) continue;
-      const std::optional<double> left = FindPlaceLeft(piece, end, *side.edge);
-      if (!left) continue;
-      Piece& way = ways.emplace_back(piece);
-      way.along = side.edge;
-      way.curve = side.edge->GetCurve();
-      way.pcurve = way.curve->GetPCurve(way.face->GetSurface());
-      (end == 0 ? piece.start : piece.end) = *left;
-      (end == 0 ? piece.from : piece.to) = *left;
-      const VyrFacePlace place{0, nullptr, side.edge, 0, VyrFindFootOn(*side.edge, GetPoint(piece, end))};
-      way.start = place.onEdge.GetParam(), way.end = side.onEdge.GetParam();
-      if (end == 0) std::swap(way.start, way.end);
-      (end == 0 ? way.to : way.from) = *left;
-      piece.nodes[end] = way.nodes[1 - end] = AddNode(piece.step, *left, piece.face, place, {}, true);
-    }
+    for (const int end : {0, 1}) EndAtJointPassed(piece, end, ways);
   }
   pieces_.insert(pieces_.end(), ways.begin(), ways.end());
   std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
