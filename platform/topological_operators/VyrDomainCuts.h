@@ -42,13 +42,15 @@ public:
   // The pack that holds the cell; null when none was found yet.
   Pack* FindPack(const VyrCell* cell);
   // Finds all packs of a shell at once; they stand in shell order.
-  void FindPacks(const VyrListPtrVyrCell& faces);
+  void FindPacks(const VyrShell& shell);
   // Whether the cut runs all along the pack. Where it ends inside, both its sides are the pack.
   bool IsPartedOff(const Pack& pack);
   const std::vector<Pack>& GetPacks() const { return packs_; }
   std::vector<Pack>& GetPacks() { return packs_; }
 
 private:
+  VyrListPtrVyrCell FindTouchesAtCut(const VyrShell& shell) const;
+
   VyrListPtrVyrCell barriers_;
   std::unordered_set<const VyrCell*> known_;
   std::unique_ptr<VyrCellGroups> groups_;

@@ -186,6 +186,14 @@ TEST_F(RoundFits, UniteAPlateWithADowelInItsHalf) {
   EXPECT_NEAR(MeasureVolume(Trim(withDowel, high, 1, 1)), 1600 * 19.997, 1);
 }
 
+// It touches its bore along both seams: the room on either side of these is cut by itself.
+TEST_F(RoundFits, UniteAPlateWithADowelThatTouchesItsBore) {
+  VyrBody* const low = Trim(Plate(-9.999, 10), Pin({0, 0, -6.00154}, 5, 11), 1, -1);
+  VyrBody* const high = Trim(Plate(-0.005, 10), Pin({-0.004, 0, -5}, 5, 11), 1, -1);
+  VyrBody* const withDowel = Trim(low, Pin({0, -0.001, -6.004}, 4.99835, 12), 1, 1);
+  EXPECT_NEAR(MeasureVolume(Trim(withDowel, high, 1, 1)), 1600 * 19.994, 1.5);
+}
+
 // It stands out on one side, and leaves less room than the resolution on the other one. Turned parts are no nearer to
 // each other than the same ones upright.
 TEST_F(RoundFits, PutAPlateOverADowelInAnyDirection) {

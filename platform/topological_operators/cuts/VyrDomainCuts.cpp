@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "VyrFaceTree.h"
 #include "VyrLyingLinks.h"
 #include "VyrShell.h"
 #include "VyrTouchMarks.h"
@@ -88,8 +89,35 @@ VyrDomainCuts::Pack* VyrDomainCuts::FindPack(const VyrCell* cell) {
   return group < 0 ? nullptr : &packs_[group];
 }
 
-void VyrDomainCuts::FindPacks(const VyrListPtrVyrCell& faces) {
-  groups_ = std::make_unique<VyrCellGroups>(faces, barriers_);
+// Edges from the cut on along which a closed skin touches itself. The cut may come to them on one of both walls only,
+// so that these are no neighbours there.
+VyrListPtrVyrCell VyrDomainCuts::FindTouchesAtCut(const VyrShell& shell) const {
+  VyrListPtrVyrCell touches, corners, around, beside;
+  const auto touchesAt = [&](const VyrCell* edge) {
+    beside.RemoveAll();
+    edge->GetBoundedCells(nullptr, beside);
+    return std::ranges::count_if(beside, [&](const VyrCell* face) { return face->IsIn(&shell); }) > 3;
+  };
+  for (VyrCell* const barrier : barriers_) barrier->GetAllCells(corners, 0);
+  std::unordered_set<const VyrCell*> known;
+  for (int i = 1; i <= corners.Size(); ++i) {
+    if (!known.insert(corners[i]).second) continue;
+    around.RemoveAll();
+    corners[i]->GetBoundedCells(nullptr, around);
+    for (VyrCell* const edge : around) {
+      if (edge->GetDimension() != 1 || IsBarrier(edge) || !known.insert(edge).second || !touchesAt(edge)) continue;
+      touches.Append(edge);
+      edge->GetAllCells(corners, 0);
+    }
+  }
+  return touches.Size() && !VyrFaceTree::GetFreeBorder(shell).Size() ? touches : VyrListPtrVyrCell();
+}
+
+void VyrDomainCuts::FindPacks(const VyrShell& shell) {
+  VyrListPtrVyrCell faces(shell.GetNbCells()), parting = barriers_;
+  for (const VyrUse& use : shell.GetUses()) faces.Append(static_cast<VyrCell*>(use.held));
+  parting.Append(FindTouchesAtCut(shell));
+  groups_ = std::make_unique<VyrCellGroups>(faces, parting);
   packs_ = std::vector<Pack>(groups_->Size());
   for (int group = 0; group < groups_->Size(); ++group) {
     packs_[group].cells = VyrListPtrVyrCell(static_cast<int>((*groups_)[group].size()));

@@ -24,9 +24,7 @@ namespace {
 VyrDomainCuts::Pack& FindPackOf(VyrFace* seed, VyrShell* shell) {
   VyrDomainCuts& cuts = *VyrDomainCuts::Get(shell, true);
   if (VyrDomainCuts::Pack* const known = cuts.FindPack(seed)) return *known;
-  VyrListPtrVyrCell faces(shell->GetNbCells());
-  for (const VyrUse& use : shell->GetUses()) faces.Append(static_cast<VyrCell*>(use.held));
-  cuts.FindPacks(faces);
+  cuts.FindPacks(*shell);
   VyrDomainCuts::Pack* const found = cuts.FindPack(seed);
   if (!found) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
   return *found;
