@@ -90,7 +90,7 @@ TEST_F(FlexiblePlusTest, MovesTheFootOfAPinWhoseHalvesStandApart) {
   VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 5, 10)));
   const std::vector<VyrMathVector> cases[] = {
       {{-0.0003, -0.0016, 0}, {-0.0024, 0.0022, 0}, {}, {}},
-      {{}, {0, 0.002, 0}, {-0.0015, 0, 0}, {0.0015, 0, 0}},
+      {{}, {0.002, 0, 0}, {0, 0.0015, 0}, {0, -0.0015, 0}},
   };
   for (const auto& shifts : cases) {
     const std::unique_ptr<VyrTopHealOperator> healing(

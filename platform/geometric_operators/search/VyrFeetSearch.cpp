@@ -43,6 +43,7 @@ public:
     const auto isLeftOut = [&](const VyrSearchSide& side) {
       return betweenSurfaces && side.GetDimension() == 1 && side.held[0].side != 0;
     };
+    if (wholeA_.GetView().GetDimension() == 1 && wholeB_.GetView().GetDimension() == 2) LookForCentres();
     const std::vector<VyrSearchSide> ofB = VyrGetSearchSides(wholeB_);
     for (const VyrSearchSide& a : VyrGetSearchSides(wholeA_)) {
       for (const VyrSearchSide& b : ofB) {
@@ -190,7 +191,7 @@ private:
     if (!found.isolated && a.held.empty() && b.held.empty()) {
       parts_.push_back({found.place, found.range});
       if (wholeA_.GetView().GetDimension() == 1 && wholeB_.GetView().GetDimension() == 2 && centres_.empty()) {
-        FollowCentres(found);
+        FollowCentres(found.place);
       }
     } else if (found.isolated || !sideBySide_) {
       // Of a border that runs beside the other input one place is enough.
@@ -201,31 +202,50 @@ private:
 
   // A curve may run where the surface has its centres of curvature, as on the axis of a cylinder or in the middle of a
   // torus. All places round it are then nearest: for each parameter of the curve one is enough.
-  void FollowCentres(const VyrPlaceFinder::Found& found) {
-    const VyrGeoView &curve = wholeA_.GetView(), &surface = wholeB_.GetView();
-    if (!IsCentre(found.place)) return;
-    constexpr int kSteps = 64;
-    const VyrGeoRange& range = curve.GetRange();
-    const double step = range.Size(0) / kSteps;
+  void FollowCentres(const VyrGeoPlace& from) {
+    const VyrGeoRange& range = wholeA_.GetView().GetRange();
+    if (!IsCentre(from)) return;
+    constexpr int kSteps = 64, kMostHalvings = 16;
     for (const int way : {1, -1}) {
-      VyrGeoPlace last = found.place;
-      for (double t = last.a[0]; way > 0 ? t < range.high[0] : t > range.low[0];) {
-        const double next = std::clamp(t + way * step, range.low[0], range.high[0]);
-        VyrGeoPlace there = last, between = last;
-        for (VyrGeoPlace* const place : {&between, &there}) {
-          place->a[0] = place == &there ? next : 0.5 * (t + next);
-          *place = MoveAlong(*place, place->a[0]);
-        }
-        if (!IsAtSameDistance(between, found.place) || !IsAtSameDistance(there, found.place)) break;
-        if (!IsCentre(between) || !IsCentre(there)) break;
-        VyrPairRange part;
-        part.low[0] = std::min(t, next), part.high[0] = std::max(t, next);
-        for (int k = 0; k < surface.GetDimension(); ++k) part.low[1 + k] = part.high[1 + k] = between.b[k];
-        parts_.push_back({between, part});
-        centres_.push_back(parts_.back());
-        last = there;
-        t = next;
+      VyrGeoPlace last = from;
+      double step = range.Size(0) / kSteps;
+      for (int halvings = 0; way > 0 ? last.a[0] < range.high[0] : last.a[0] > range.low[0];) {
+        if (StepAlongCentres(last, from.distance, std::clamp(last.a[0] + way * step, range.low[0], range.high[0])))
+          continue;
+        // Where the surface ends, as it is halved there.
+        if (++halvings > kMostHalvings) break;
+        step /= 2;
       }
+    }
+  }
+  // False where the next place is no centre.
+  bool StepAlongCentres(VyrGeoPlace& last, double distance, double next) {
+    const VyrGeoPlace between = MoveAlong(last, 0.5 * (last.a[0] + next)), there = MoveAlong(last, next);
+    for (const VyrGeoPlace& place : {between, there}) {
+      if (std::abs(place.distance - distance) > 0.1 * resolution_ || !IsCentre(place)) return false;
+    }
+    VyrPairRange part;
+    part.low[0] = std::min(last.a[0], next), part.high[0] = std::max(last.a[0], next);
+    for (int k = 0; k < 2; ++k) part.low[1 + k] = part.high[1 + k] = between.b[k];
+    parts_.push_back({between, part});
+    centres_.push_back(parts_.back());
+    last = there;
+    return true;
+  }
+  // Closed forms tell them at once, where the search would halve the surface for long. The curve may be longer than it.
+  void LookForCentres() {
+    const VyrGeoView& curve = wholeA_.GetView();
+    for (const double ratio : {0.5, 0.01, 0.99, 0.25, 0.75}) {
+      VyrGeoPlace place;
+      place.a[0] = std::lerp(curve.GetRange().low[0], curve.GetRange().high[0], ratio);
+      std::vector<VyrFootInRange> feet;
+      if (!VyrFindFeetInRange(wholeB_.GetView(), curve.EvalPoint(place.a), feet)) return;
+      const auto round = std::ranges::find_if(feet, &VyrFootInRange::isRound);
+      if (round == feet.end()) continue;
+      std::copy(round->at, round->at + 2, place.b);
+      place = MoveAlong(place, place.a[0]);
+      if (place.distance <= bound_ + 0.1 * resolution_) FollowCentres(place);
+      if (!centres_.empty()) return;
     }
   }
   bool IsAtSameDistance(const VyrGeoPlace& one, const VyrGeoPlace& other) const {
