@@ -57,6 +57,13 @@ private:
   bool FollowOrWait(const VyrWayInGap& way, PiecesByPlace& known, std::vector<int>& counts, std::vector<int>& degrees);
   // Ways that wait for each other lead on through the corner between them.
   void FollowToEmptyCorners(const std::vector<VyrWayInGap>& ways, PiecesByPlace& known, std::vector<int>& degrees);
+  // What faces on one surface have in common is bounded all round: where the section leaves a part of the border out,
+  // the joint leads there.
+  void CloseCommonRegions(PiecesByPlace& known, std::vector<int>& degrees);
+  // By nodes, the numbers of the regions whose border breaks off there.
+  std::vector<std::vector<int>> FindOpenRegions() const;
+  // In which the piece lies, or on whose border.
+  VyrListPtrVyrFace FindAllFacesAlong(const Piece& piece, int operand) const;
   // Whether a joint leads all the way, or what runs there is known.
   bool FollowJoint(const VyrWayInGap& way, const int (&nodes)[2], PiecesByPlace& known, std::vector<int>& degrees);
   // The piece's number, -1 for none.

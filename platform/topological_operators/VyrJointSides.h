@@ -24,6 +24,8 @@ public:
   bool TouchesBeforeCrossing(const Piece& piece) const;
   // A piece in two faces, one of which comes out of the other one no farther than the gap of its joint beside it.
   bool OnlyGrazesJoint(const Piece& piece, int operand) const;
+  // What the piece lies on, and the faces beyond an edge along which it runs there.
+  VyrListPtrVyrFace FindFacesAlong(const Piece& piece, int operand, double gap) const;
 
 private:
   // On which side of the other one a face leaves its joint: 1 where that one's normal points, 0 within it. A face that
@@ -52,6 +54,4 @@ private:
   // on one of them, else -1. None where these go on smoothly.
   std::optional<int> FindSideOfFold(const VyrEdge& joint, const VyrFace& sheet, const VyrEdge& fold,
                                     const VyrListPtrVyrFace& faces, const Piece& piece) const;
-  // What the piece lies on, and the faces beyond an edge along which it runs there.
-  VyrListPtrVyrFace FindFacesAlong(const Piece& piece, int operand, double gap) const;
 };

@@ -1,14 +1,43 @@
+#include <array>
 #include <random>
 
 #include "JoinedSheetsTest.h"
 #include "PatchBody.h"
+#include "QuillonSweep.h"
 #include "TrimFactories.h"
 #include "VyrHybTrim.h"
+#include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
+#include "VyrPCircle.h"
+#include "VyrPLine.h"
 #include "VyrPlane.h"
 
 namespace {
-class TrimsOfJoinedSheets : public JoinedSheetsTest {};
+class TrimsOfJoinedSheets : public JoinedSheetsTest {
+protected:
+  // Of 10 x 20 x 10, with round edges along y.
+  VyrBody* MakeRoundedBlock(const std::array<double, 4>& radii) {
+    VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO, kX, kZ)));
+    const auto at = [&](const VyrMathPoint& point) { return VyrSurParam(point.GetX(), point.GetZ(), plane); };
+    const VyrMathPoint corners[] = {{0, 0, 0}, {10, 0, 0}, {10, 0, 10}, {0, 0, 10}};
+    const VyrMathVector ways[] = {kX, kZ, -kX, -kZ};
+    PatchBody::Loop loop;
+    for (int i = 0; i < 4; ++i) {
+      const int next = (i + 1) % 4;
+      const VyrMathPoint to = corners[next] - ways[i] * radii[next];
+      loop.push_back({factory_->CreatePLine(plane, at(corners[i] + ways[i] * radii[i]), at(to))});
+      if (radii[next] == 0) continue;
+      const VyrSurParam centre = at(to + ways[next] * radii[next]);
+      loop.push_back({factory_->CreatePCircle(plane, centre, radii[next], kPi / 2 * (i - 1), kPi / 2 * i)});
+    }
+    PatchBody parts(*factory_);
+    parts.AddFace(plane, {loop});
+    VyrPrismBasic prism(factory_, NewData(), Keep(parts.MakeShell()), kY, 0, 20);
+    prism.SetSurfacicResult(0);
+    prism.Run();
+    return Keep(MakeFreeShells(prism.GetResult()));
+  }
+};
 }  // namespace
 
 // Two joined panels cross where both have their gaps. In the third case the section in the gap is the only one there.
@@ -262,5 +291,33 @@ TEST_F(TrimsOfJoinedSheets, OfABlockAndItsCopyAlongItsWalls) {
     VyrBody* const first = Keep(JoinShiftedFaces(block, shifts));
     VyrBody* const second = Keep(MakeMoved(first, VyrMathTransformation({}, by)));
     for (const int side : {-1, 1}) EXPECT_NEAR(std::abs(MeasureVolume(Trim(first, second, side, -side))), rest, 2);
+  }
+}
+
+// Where a round edge begins, it lies a little beside the wall of the copy for a while: a strip is parted off there,
+// from one end of the block to the other one. Elsewhere only one of the sheets at an edge lies on the other block.
+TEST_F(TrimsOfJoinedSheets, OfARoundedBlockAndItsCopyAlongItsWalls) {
+  const struct {
+    unsigned seed;
+    VyrMathVector by;
+  } cases[] = {{39, {0, 0, 2.8}}, {503, {1.76, 0, 0}}};
+  for (const auto& [seed, by] : cases) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    const auto draw = [&](double most) { return most * (2.0 * random() / std::mt19937::max() - 1); };
+    std::array<double, 4> radii;
+    for (double& radius : radii) radius = random() % 2 ? 1 + std::abs(draw(3)) : 0;
+    std::vector<VyrMathVector> shifts;
+    for (int i = 0; i < 10; ++i) {
+      const double x = draw(0.003), y = draw(0.003), z = draw(0.003);
+      shifts.emplace_back(x, y, z);
+    }
+    VyrBody *const block = MakeRoundedBlock(radii), *const copy = Keep(MakeMoved(block, VyrMathTransformation({}, by)));
+    VyrBody* const joined = Keep(JoinShiftedFaces(block, shifts));
+    VyrBody* const next = Keep(MakeMoved(joined, VyrMathTransformation({}, by)));
+    for (const int side : {-1, 1}) {
+      VyrBody* const rest = Trim(joined, next, side, -side);
+      EXPECT_NEAR(std::abs(MeasureVolume(rest)), std::abs(MeasureVolume(Trim(block, copy, side, -side))), 2);
+    }
   }
 }

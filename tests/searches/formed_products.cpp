@@ -32,6 +32,7 @@
 #include "VyrPlane.h"
 #include "VyrTopExtractFace.h"
 #include "VyrTopGeodesicDistanceTool.h"
+#include "VyrVertex.h"
 #include "WavySheets.h"
 
 namespace {
@@ -519,10 +520,11 @@ private:
     std::tie(exact_, joined_) = *both;
     shop_.Expect(what, shop_.GetVolume(joined_), shop_.GetVolume(exact_), 4 * (gap_ + 0.001) * MeasureArea(exact_));
   }
-  void Compare(const char* what, const Make& make) {
+  void Compare(const char* what, double (*measure)(const VyrTopology*), double room, const Make& make) {
     const auto both = MakeBoth(make);
-    if (both) shop_.Expect(what, MeasureLength(both->second), MeasureLength(both->first), 0.3 + 20 * gap_);
+    if (both) shop_.Expect(what, measure(both->second), measure(both->first), room);
   }
+  void CompareLengths(const char* what, const Make& make) { Compare(what, MeasureLength, 0.3 + 20 * gap_, make); }
 
   void AddTool() {
     const double r = dice_.Between(1, 5);
@@ -550,16 +552,23 @@ private:
     const VyrMathAxis axis = VyrMathAxis::FromNormal(Pick(), Pick() - VyrMathO);
     const VyrMathVector u = axis.GetFirstDirection() * 200, v = axis.GetSecondDirection() * 200;
     VyrBody* const sheet = MakeSheet(factory_, axis.GetOrigin() - (u + v) * 0.5, u, v);
-    Compare("section", [&](VyrBody* body) { return former_.Cross(body, sheet); });
+    // Where a joined sheet stands out beyond the next one the section is longer, but holds no more.
+    Compare("section", MeasureArea, 0.3 + 150 * gap_, [&](VyrBody* body) {
+      const VyrBody* const section = former_.Cross(body, sheet);
+      for (const VyrVertex* const vertex : VyrCellsOf<VyrVertex>(section)) {
+        if (vertex->GetNbBoundedCells(section) % 2) throw Workshop::Fault("the section is open");
+      }
+      return former_.Split(sheet, body, NEGATIVE_POSITIVE_SIDE);
+    });
   }
   void Project() {
     VyrBody* const circle = MakeArcs(factory_, VyrMathAxis(Pick() + kZ * 60), dice_.Between(1, 6), 0, Vyr2PI);
     const VyrMathVector down(dice_.Between(0.2, 0.5), dice_.Between(0.2, 0.5), -1);
-    Compare("projection", [&](VyrBody* body) { return former_.Project(circle, body, down); });
+    CompareLengths("projection", [&](VyrBody* body) { return former_.Project(circle, body, down); });
   }
   void InsetFloor() {
     const double inset = dice_.Between(0.2, 1);
-    Compare("inset", [&](VyrBody* body) {
+    CompareLengths("inset", [&](VyrBody* body) {
       VyrBody* const floor = former_.Extract(body, {FindFloor(body)});
       return former_.Offset(former_.GetOutline(floor), floor, inset);
     });

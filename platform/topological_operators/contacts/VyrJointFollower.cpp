@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 #include <numeric>
 #include <optional>
 #include <utility>
@@ -147,9 +148,57 @@ void VyrJointFollower::FollowGaps() {
     std::erase_if(ways, [&](const VyrWayInGap& way) { return !FollowOrWait(way, known, counts, degrees); });
   } while (pieces_.size() > before);
   FollowToEmptyCorners(ways, known, degrees);
+  CloseCommonRegions(known, degrees);
   pieces_.UseMainNodes();
   VyrNodeLayer(contacts_).BeginAtJoinedVertices(first);
   DropFreeWays(first, degrees);
+}
+
+VyrListPtrVyrFace VyrJointFollower::FindAllFacesAlong(const Piece& piece, int operand) const {
+  const double gap = std::max(operands_.GetWidestGap(), resolution_);
+  VyrListPtrVyrFace faces = VyrJointSides(contacts_).FindFacesAlong(piece, operand, gap);
+  for (const VyrWayInFace& way : piece.others[operand]) faces.Append(way.face);
+  for (VyrCell* const cell : piece.along[operand]) faces.Append(operands_.GetFacesAt(operand, cell));
+  faces.RemoveDuplicates();
+  return faces;
+}
+
+std::vector<std::vector<int>> VyrJointFollower::FindOpenRegions() const {
+  std::vector<std::vector<int>> openAt(nodes_.Size());
+  std::map<std::pair<const VyrFace*, const VyrFace*>, int> regions;  // only looked up
+  for (const Piece& piece : pieces_) {
+    if (piece.isDropped) continue;
+    const VyrListPtrVyrFace others = FindAllFacesAlong(piece, 1);
+    for (const VyrFace* const face : FindAllFacesAlong(piece, 0)) {
+      for (const VyrFace* const other : others) {
+        if (!face->GetSurface()->IsSameSurface(other->GetSurface())) continue;
+        const int region = regions.try_emplace({face, other}, static_cast<int>(regions.size())).first->second;
+        // An even number of pieces leads there and on.
+        for (const int node : piece.nodes) {
+          std::vector<int>& open = openAt[nodes_.GetMain(node)];
+          if (std::erase(open, region) == 0) open.push_back(region);
+        }
+      }
+    }
+  }
+  return openAt;
+}
+
+void VyrJointFollower::CloseCommonRegions(PiecesByPlace& known, std::vector<int>& degrees) {
+  std::vector<std::vector<int>> openAt = FindOpenRegions();
+  for (VyrWayInGap way : contacts_.waysInGaps) {
+    const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
+    if (nodes[0] == nodes[1] || openAt[nodes[0]].empty() || openAt[nodes[1]].empty()) continue;
+    const auto isCommon = [&](int region) { return std::ranges::count(openAt[nodes[1]], region) > 0; };
+    if (std::ranges::none_of(openAt[nodes[0]], isCommon)) continue;
+    way.isGuess = false;
+    const std::size_t before = pieces_.size();
+    FollowJoint(way, nodes, known, degrees);
+    if (pieces_.size() == before) continue;
+    std::vector<int> closed;
+    std::ranges::copy_if(openAt[nodes[0]], std::back_inserter(closed), isCommon);
+    for (const int node : nodes) std::erase_if(openAt[node], [&](int i) { return std::ranges::count(closed, i) > 0; });
+  }
 }
 
 void VyrJointFollower::FollowToEmptyCorners(const std::vector<VyrWayInGap>& ways, PiecesByPlace& known,
