@@ -123,6 +123,15 @@ TEST_F(RoundFits, PutADowelIntoItsHalves) {
   }
 }
 
+// A corner of the dowel gives way to one of the section beside it: in the result, not in the dowel.
+TEST_F(RoundFits, PutADowelIntoItsHalvesAndTakeItOutAgain) {
+  VyrBody* const low = Trim(Plate(-9.995, 10), Pin({0.001, 0.003, -3.00465}, 4, 8), 1, -1);
+  VyrBody* const high = Trim(Plate(0, 10), Pin({0.001, 0.000494, -5}, 4, 8), 1, -1);
+  VyrBody *const whole = Trim(low, high, 1, 1), *const dowel = Pin({0.00005, 0.001, -3}, 4.003, 6);
+  EXPECT_NEAR(MeasureVolume(Trim(whole, dowel, 1, 1)), 31991.766, 0.01);
+  EXPECT_NEAR(MeasureVolume(Trim(whole, dowel, 1, -1)), 31689.722, 0.01);
+}
+
 // The rims cross at a seam of the bore and once more, and never get clear of each other between both places.
 TEST_F(RoundFits, PutAPinIntoABoreOfItsWidth) {
   VyrBody* const plate = Trim(Plate(-10, 10), Pin({-0.001, 0.001, -3}, 6, 8), 1, -1);

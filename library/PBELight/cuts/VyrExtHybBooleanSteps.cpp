@@ -361,6 +361,7 @@ void VyrExtHybBoolean::ActivateCuttings(VyrBody* cut) {
     VyrTopCutting::ActivateCutting(duplicatedCuttingBody_, cut, 0);
   }
   GetTopoOperator()->RecalculateTouched(cut);
+  VyrTopCutting::TouchCorners(duplicatedCuttingBody_, cut);
 }
 
 void VyrExtHybBoolean::DisconnectWithOwnJournal(VyrBody* cut, const std::function<void()>& steps) {

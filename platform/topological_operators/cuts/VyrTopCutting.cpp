@@ -2,6 +2,7 @@
 
 #include "VyrBody.h"
 #include "VyrCell.h"
+#include "VyrContactNodes.h"
 #include "VyrCurve.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
@@ -11,7 +12,9 @@
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
+#include "VyrTolerance.h"
 #include "VyrTouchMarks.h"
+#include "VyrVertex.h"
 
 namespace {
 
@@ -56,6 +59,25 @@ void VyrTopCutting::ActivateCutting(VyrBody* cutting, VyrBody* cut, int mode) {
   VyrListPtrVyrCell cells;
   cutting->GetAllCells(cells);
   for (VyrCell* const cell : cells) Switch(cell, cut, mode == 0);
+}
+
+void VyrTopCutting::TouchCorners(VyrBody* cutting, VyrBody* cut) {
+  if (!cutting) return;
+  VyrListPtrVyrCell vertices;
+  cutting->GetAllCells(vertices, 0);
+  for (VyrCell* const cell : vertices) {
+    if (!cell->HasLyingLinks()) continue;
+    const VyrMathPoint point = static_cast<VyrVertex*>(cell)->GetMathPoint();
+    const double reach = VyrContactNodes::kReach * cell->GetTolerance().GetResolution();
+    for (int i = 1; const VyrLyingLink* const link = cell->GetLyingLinks().GetLink(i); ++i) {
+      if (!link->active || link->support->GetDimension() != 1) continue;
+      VyrVertex* ends[2];
+      static_cast<VyrEdge*>(link->support)->GetVertices(ends[0], ends[1]);
+      for (VyrVertex* const end : ends) {
+        if (end && end->GetMathPoint().DistanceTo(point) < reach && end->IsIn(cut)) end->Touch();
+      }
+    }
+  }
 }
 
 void VyrTopCutting::DesactivateCutting(VyrBody* cutting) {
