@@ -164,6 +164,8 @@ private:
   VyrVertex* FindCornerPassed(const Piece& piece, const Piece& next) const;
   // Up to a place on its source, if all on the way lies in a gap at that end, or at the neighbour's there.
   bool Extend(Piece& piece, int end, double to, const Piece* neighbour) const;
+  // Where one ends and the next one begins.
+  void ShareNode(Piece& piece, Piece& next);
   void ExtendToEnd(Piece& piece, int end);
   // Between two places of a joined edge: as short a way is part of crossing its gap.
   bool OnlyCrosses(const VyrEdge& edge, const VyrMathPoint& from, const VyrMathPoint& to) const;

@@ -1,6 +1,7 @@
 #include <sstream>
 
 #include "BodyMeasures.h"
+#include "Cutting.h"
 #include "HybridTest.h"
 #include "JoinedSheets.h"
 #include "Replays.h"
@@ -8,6 +9,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
 #include "VyrLayDownOperator.h"
+#include "VyrMathConstants.h"
 #include "VyrPlane.h"
 #include "VyrReplay.h"
 
@@ -97,6 +99,21 @@ TEST_F(LayDowns, PassFromSheetToSheetWithoutAJump) {
       ASSERT_TRUE(result);
       EXPECT_NEAR(MeasureLength(result), std::hypot(aside, 7), 0.001);
     }
+  }
+}
+
+// Half of the ring lies beside the rim of the lid, in the gap of the joined edge.
+TEST_F(LayDowns, OfARingBesideAJoinedRim) {
+  VyrBody* const pin = Keep(JoinShiftedFaces(Keep(MakeFreeShells(MakeCylinder(*factory_, {}, 10, 7)))));
+  for (const double turn : {0.0, 2.0}) {
+    const VyrMathAxis beside({0.012 * std::cos(turn), 0.012 * std::sin(turn), 7.01}, {1, 0, 0}, {0, 1, 0});
+    const std::unique_ptr<VyrLayDownOperator> op = Make(Keep(MakeArcs(*factory_, beside, 10, 0, Vyr2PI)), pin);
+    op->SetTolerance(0.05);
+    op->Run();
+    VyrBody* const result = Keep(op->GetResult());
+    ASSERT_TRUE(result);
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureLength(result), 20 * VyrPI, 0.01);
   }
 }
 

@@ -581,14 +581,14 @@ void VyrWireImages::JoinEnds() {
         isParted && isNear &&
         (piece.step == next.step || piece.to != steps_[piece.step].end || next.from != steps_[next.step].start);
     if (EndInOverlap(joined.back(), next) || (isOverGap && ExtendOverGap(joined.back(), next))) {
-      joined.back().nodes[1] = next.nodes[0];
+      ShareNode(joined.back(), next);
     } else if (isParted && isNear) {
       joined.push_back(LeadAlong(joined.back(), next));
     } else if ((isNear && isWithinReach(piece, next)) || isAtCorner(piece, next)) {
       const bool isToOnBorder = to.sides[1].GetCell()->GetDimension() < from.sides[1].GetCell()->GetDimension();
       (isToOnBorder ? joined.back().nodes[1] : next.nodes[0]) = isToOnBorder ? next.nodes[0] : piece.nodes[1];
     } else if (ExtendOverGap(joined.back(), next)) {
-      joined.back().nodes[1] = next.nodes[0];
+      ShareNode(joined.back(), next);
     }
   }
   pieces_ = std::move(joined);

@@ -190,6 +190,21 @@ bool VyrWireImages::ExtendOverGap(Piece& piece, Piece& next) const {
   return low > 0 && Extend(piece, 1, farthest, &next) && Extend(next, 0, farthest, &piece);
 }
 
+// Where a wire runs beside a joined edge for a long way, pieces that go on until they meet leave their nodes behind.
+void VyrWireImages::ShareNode(Piece& piece, Piece& next) {
+  const VyrMathPoint place = GetPoint(next, 0);
+  const auto isThere = [&](int node) {
+    return nodes_[node].point.DistanceTo(place) <= 2 * *layDown_ + GetWidestReach();
+  };
+  VyrSurParam at;
+  if (!isThere(next.nodes[0]) && isThere(piece.nodes[1])) {
+    next.nodes[0] = piece.nodes[1];
+  } else if (!isThere(next.nodes[0]) && next.face->GetSurface()->GetParam(place, at)) {
+    next.nodes[0] = AddNode(next.step, next.from, next.face, {}, at);
+  }
+  piece.nodes[1] = next.nodes[0];
+}
+
 bool VyrWireImages::Extend(Piece& piece, int end, double to, const Piece* neighbour) const {
   double& reached = end == 0 ? piece.from : piece.to;
   if (reached == to) return true;
