@@ -240,6 +240,9 @@ private:
   // How many of the faces an edge bounds: 2 where there are more.
   int CountSides(const VyrEdge& edge) const;
   bool IsOnFreeBorder(const VyrVertex& corner) const;
+  bool IsOnFreeEdge(int node) const;
+  // From a joint to the border beside it, which may be nearer than the gap is wide.
+  bool PartsStrip(const Piece& piece) const;
   // In the corner of several panels the image stands still while the wire crosses their gaps.
   void DropStandstills(std::vector<int>& chain) const;
   Piece* FindNextOverGap(const Piece& piece, const std::vector<Piece*>& others,

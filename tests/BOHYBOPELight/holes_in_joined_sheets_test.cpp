@@ -155,6 +155,23 @@ TEST_F(HolesInJoinedSheets, PartWithTheirPanelBesideItsBorder) {
   CheckParts(holed, wall, 800 - kPi * kRadius * kRadius, 0.001);
 }
 
+// An outline has left a strip beside their joint, and the next one crosses that: from the border to within the gap.
+TEST_F(HolesInJoinedSheets, ArePartedAcrossAStripBesideTheirJoint) {
+  constexpr double kSide = 100, kJoint = kSide / 2, kFar = 2 * kSide, kSlope = 0.002;
+  for (const auto& [gap, width] : {std::pair(0.002, 0.0015), {0.005, 0.003}, {0.01, 0.0015}}) {
+    SCOPED_TRACE(gap);
+    VyrBody* const panel =
+        Join({Keep(MakePartOfDome(*factory_, kSide, kSide, VyrMathO, {kJoint, kSide, 0})),
+              Keep(MakePartOfDome(*factory_, kSide, kSide, {kJoint + gap, 0, 0}, {kSide, kSide, 0}))});
+    const auto draw = [&](VyrBody* on, const VyrMathPoint& place, const VyrMathVector& way) {
+      return ProjectDown(Keep(MakePolyline(*factory_, {place - way * kFar, place + way * kFar})), on);
+    };
+    const double border = kJoint - width;
+    VyrBody* const half = SplitShell(panel, draw(panel, {border, 0, kSide}, kY), 1);
+    CheckParts(half, draw(half, {border, 0.3 * kSide, kSide}, {kSlope, 1, 0}), MeasureArea(half), 0.1);
+  }
+}
+
 // The rim leaves over the border and comes back a few tenths before the joint.
 TEST_F(HolesInJoinedSheets, ReachOverTheBorderBesideTheirJoint) {
   constexpr double kRadius = 55, kOver = 0.015, kJoint = 494;

@@ -320,6 +320,20 @@ bool VyrWireImages::IsOnFreeBorder(const VyrVertex& corner) const {
                              [&](const VyrCell* edge) { return CountSides(static_cast<const VyrEdge&>(*edge)) == 1; });
 }
 
+bool VyrWireImages::IsOnFreeEdge(int node) const {
+  const VyrContactSide& side = nodes_[node].sides[1];
+  return side.edge && !side.vertex && CountSides(*side.edge) == 1;
+}
+
+bool VyrWireImages::PartsStrip(const Piece& piece) const {
+  const auto isOnJoint = [&](int node) {
+    const VyrContactSide& side = nodes_[node].sides[1];
+    return side.edge && !side.vertex && CountSides(*side.edge) == 2;
+  };
+  return !piece.along && ((IsOnFreeEdge(piece.nodes[0]) && isOnJoint(piece.nodes[1])) ||
+                          (isOnJoint(piece.nodes[0]) && IsOnFreeEdge(piece.nodes[1])));
+}
+
 VyrListPtrVyrEdge VyrWireImages::FindWaysOut(const Piece& piece, int end) const {
   VyrListPtrVyrEdge joints = FindGapsNear(piece, end);
   VyrListPtrVyrCell corners;

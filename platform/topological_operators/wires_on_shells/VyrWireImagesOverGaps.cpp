@@ -255,6 +255,13 @@ void VyrWireImages::FollowGaps() {
   for (int i = 0; i < static_cast<int>(steps_.size()); ++i) {
     for (VyrEdge* const gap : FindGapsUnder(i, length)) FollowGap(*gap, i, found);
   }
+  // Over a strip as narrow as the gap beside it the wire comes in from outside, or leaves.
+  std::erase_if(found, [&](const Piece& way) {
+    return std::ranges::any_of(std::ranges::equal_range(pieces_, way.step, {}, &Piece::step), [&](const Piece& piece) {
+      return (piece.from == way.to && IsOnFreeEdge(piece.nodes[0])) ||
+             (piece.to == way.from && IsOnFreeEdge(piece.nodes[1]));
+    });
+  });
   if (found.empty()) return;
   pieces_.insert(pieces_.end(), found.begin(), found.end());
   std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
@@ -727,7 +734,7 @@ void VyrWireImages::DropWithinGaps() {
           seen.emplace_back(std::minmax(other.from, other.to));
         }
       }
-      if (!IsCovered(piece, std::move(seen), FindGapsNear(piece))) continue;
+      if (!IsCovered(piece, std::move(seen), FindGapsNear(piece)) || PartsStrip(piece)) continue;
       const std::array ends{piece.nodes[0], piece.nodes[1]};
       const bool isAtEnd = piece.from == steps_[piece.step].start || piece.to == steps_[piece.step].end;
       pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
