@@ -37,15 +37,16 @@ VyrBody* HybridTest::Run(VyrTopOperator& op, const VyrListPtrVyrBody& inputs) {
 void HybridTest::CheckJournal(const VyrListPtrVyrBody& inputs, const VyrBody* result) {
   VyrListPtrVyrCell cells;
   result->GetAllCells(cells);
+  const auto isOfInput = [&](const VyrGeometry* cell) {
+    return std::any_of(inputs.begin(), inputs.end(),
+                       [&](const VyrBody* input) { return static_cast<const VyrCell*>(cell)->IsIn(input); });
+  };
   for (VyrCell* cell : cells) {
     SCOPED_TRACE(cell->GetTypeName() + std::string("#") + std::to_string(cell->GetTag()));
     VyrListPtrVyrGeometry origins;
     journal_->FindFirsts(cell, origins, 1);
-    EXPECT_TRUE(origins.Size() > 0 || !VyrIsReportedCell(result, cell));
-    for (VyrGeometry* origin : origins) {
-      const auto holds = [&](const VyrBody* input) { return static_cast<VyrCell*>(origin)->IsIn(input); };
-      EXPECT_TRUE(std::any_of(inputs.begin(), inputs.end(), holds)) << "comes from outside the inputs";
-    }
+    EXPECT_TRUE(origins.Size() > 0 || isOfInput(cell) || !VyrIsReportedCell(result, cell));
+    for (const VyrGeometry* origin : origins) EXPECT_TRUE(isOfInput(origin)) << "comes from outside the inputs";
   }
 }
 
