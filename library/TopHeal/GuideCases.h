@@ -18,6 +18,9 @@ private:
   // In flexible mode. False: nothing is given for the vertex, and it is like any other.
   bool RunForGivenGeometry();
 
+  // Over a step between faces that meet at a flat angle their edge moves far aside, and others there another way.
+  void FreezeWhereGuidesPart();
+
   void ComputeGuidesForBorderPoint();
   void ComputeGuidesForTransfoPoint();
   // Where the point lies on the face. False: to be asked again with a smaller tolerance.

@@ -207,16 +207,16 @@ TEST_F(VertexGuides, EdgesEndWhereTheFacesMeet) {
 }
 
 // A fold of two sheets on each side, one flat and one rising by a tenth: a step of 0.02 moves it by 0.2. Where it would
-// go forward on one half and back on the other, its halves would not meet any more.
+// go forward on one half and back on the other, its halves would not meet any more; nor would two folds that cross.
 TEST_F(VertexGuides, AFlatFoldIsClosedWhereItsHalvesStillMeet) {
   constexpr double kStep = 0.02;
+  double across = 0;  // slope to the right
   const auto healFold = [&](double left, double right, double risingLeft, double risingRight, double largestGap) {
-    const auto makeSheet = [](double x, double y, double height) {
-      const double slope = y < 0 ? 0 : 0.1;
-      return Polygon{{x, y, height + slope * y},
-                     {x + 10, y, height + slope * y},
-                     {x + 10, y + 10, height + slope * (y + 10)},
-                     {x, y + 10, height + slope * (y + 10)}};
+    const auto makeSheet = [&](double x, double y, double height) {
+      const double slopeX = x < 0 ? 0 : across, slopeY = y < 0 ? 0 : 0.1;
+      Polygon corners{{x, y}, {x + 10, y}, {x + 10, y + 10}, {x, y + 10}};
+      for (VyrMathPoint& at : corners) at += VyrMathVector(0, 0, height + slopeX * at.GetX() + slopeY * at.GetY());
+      return corners;
     };
     VyrBody* const healed = Heal(JoinPolygons({makeSheet(-10, -10, left), makeSheet(0, -10, right),
                                                makeSheet(-10, 0, risingLeft), makeSheet(0, 0, risingRight)}),
@@ -228,6 +228,8 @@ TEST_F(VertexGuides, AFlatFoldIsClosedWhereItsHalvesStillMeet) {
     return middle->GetMathPoint().GetY();
   };
   EXPECT_NEAR(healFold(0, 0, kStep, kStep, 1e-6), -0.2, 1e-6);
+  EXPECT_NEAR(healFold(0, kStep, kStep, 0, kStep + 1e-6), 0, 1e-3);
+  across = 0.1;
   EXPECT_NEAR(healFold(0, kStep, kStep, 0, kStep + 1e-6), 0, 1e-3);
 }
 

@@ -119,8 +119,7 @@ void GuideCases::ComputeGuidesForMixCase_2sharps() {
   }
   vertex_.SetTargetPoint(VyrMathO + sum / count);
   vertex_.PlaceSmoothEdges();
-  // Healed edges run to other places where faces that go on smoothly lie a step apart and meet the others at a flat
-  // angle.
+  // One fold runs through here: its halves go on from each other.
   if (!run_.flexibleMode && !vertex_.IsFrozen()) vertex_.CheckGuides(true);
 }
 
