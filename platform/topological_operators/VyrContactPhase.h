@@ -57,6 +57,8 @@ protected:
         pieces_(contacts.pieces) {}
 
   int AddNodeOnFaces(const VyrMathPoint& point, VyrFace* first, VyrFace* second);
+  // That of a sheet beside the edge which has the surface, or a copy of it; null for none.
+  static VyrPCurve* FindCurveOn(const VyrEdgeCurve& curve, const VyrSurface& surface);
   // The edge may stay apart from the surface by the gap.
   std::vector<Tied> TieToSurface(VyrEdge* edge, VyrFace* face, const VyrCrvLimits& limits, double gap = 0) const;
 

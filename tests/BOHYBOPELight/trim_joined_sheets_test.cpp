@@ -300,7 +300,7 @@ TEST_F(TrimsOfJoinedSheets, OfARoundedBlockAndItsCopyAlongItsWalls) {
   const struct {
     unsigned seed;
     VyrMathVector by;
-  } cases[] = {{39, {0, 0, 2.8}}, {503, {1.76, 0, 0}}};
+  } cases[] = {{291, {0, 0, 4.33}}, {503, {1.76, 0, 0}}};
   for (const auto& [seed, by] : cases) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);

@@ -23,18 +23,6 @@
 #include "VyrVertex.h"
 #include "VyrWiden.h"
 
-namespace {
-// Sheets of one surface may each have a copy of it.
-bool RunsOn(const VyrEdgeCurve& curve, const VyrSurface& surface) {
-  if (curve.GetPCurve(&surface)) return true;
-  for (int i = 1; i <= curve.GetNbCurves(); ++i) {
-    const auto* const pcurve = VyrAs<VyrPCurve>(curve.GetCurve(i));
-    if (pcurve && pcurve->GetSurface()->IsSameSurface(&surface)) return true;
-  }
-  return false;
-}
-}  // namespace
-
 void VyrEdgeCrossings::Run() {
   CrossEdges(0);
   CrossEdges(1);
@@ -50,7 +38,7 @@ std::vector<int> VyrEdgeCrossings::GetNodesOf(const Surfaces& surfaces) const {
 }
 
 bool VyrEdgeCrossings::LiesOn(const VyrEdge& edge, const VyrCrvParam& at, const VyrSurface* surface) const {
-  if (RunsOn(*edge.GetCurve(), *surface)) return true;
+  if (FindCurveOn(*edge.GetCurve(), *surface)) return true;
   const auto known = lying_.find({&edge, surface});
   return known != lying_.end() && std::ranges::any_of(known->second, [&](const VyrCrvLimits& limits) {
            return limits.GetLow().GetParam() <= at.GetParam() && at.GetParam() <= limits.GetHigh().GetParam();
@@ -77,7 +65,7 @@ void VyrEdgeCrossings::CrossEdges(int number) {
       const double tight = operands_.HasGaps() ? resolution_ / 10 : resolution_;
       const bool isJoined = one->GetCurve() && VyrGetGapOf(one) > tight;
       // An edge on the surface crosses it nowhere.
-      if (isJoined && crossing && !RunsOn(*one->GetCurve(), *crossed->GetSurface()))
+      if (isJoined && crossing && !FindCurveOn(*one->GetCurve(), *crossed->GetSurface()))
         CrossFarSides(number, one, crossed, *crossing);
     }
     if (--shared[face].left == 0) shared[face].crossing.reset();
@@ -113,7 +101,7 @@ void VyrEdgeCrossings::CrossEdge(int number, VyrEdge* edge, const VyrMathBox& bo
   VyrSurface* const surface = face->GetSurface();
   if (!curve || !surface) return;
   const VyrCrvLimits limits = edge->GetLimits();
-  if (RunsOn(*curve, *surface) || IsShortOn(*edge, box, *surface, resolution_)) {
+  if (FindCurveOn(*curve, *surface) || IsShortOn(*edge, box, *surface, resolution_)) {
     return FollowStretch(number, edge, face, limits);
   }
   if (!crossing) {
