@@ -552,6 +552,14 @@ TEST_F(RoundFits, PutABallIntoABoreUnderASlope) {
   }
 }
 
+// The line on which both touch meets the rim a hair's breadth beside a corner of that.
+TEST_F(RoundFits, PutABallIntoAWiderGrooveBesideItsSeam) {
+  VyrBody* const groove = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0, -0.003631, 0}, kY, -kX), 9, 2)));
+  VyrBody* const inner = Trim(Pin({-0.001, 0, -2.002}, 8, 4), groove, 1, -1);
+  VyrBody* const ball = Keep(Sphere({0.003, -9, -0.004}, 1.995)(*factory_));
+  EXPECT_NEAR(MeasureVolume(Trim(inner, ball, 1, 1)), MeasureVolume(inner) + MeasureVolume(ball), 0.01);
+}
+
 // The ball reaches into the groove on a narrow strip, by less than the resolution: both only touch there.
 TEST_F(RoundFits, PutABallAgainstTheWallOfItsGroove) {
   VyrBody* const groove = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0, 0, 0.0005}, kY, -kX), 7, 1.5)));

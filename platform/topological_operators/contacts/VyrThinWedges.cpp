@@ -248,8 +248,10 @@ void VyrThinWedges::EndAtNodes() {
   for (int i = 0; i < count; ++i) {
     for (const int end : {0, 1}) {
       const int node = pieces_[i].nodes[end];
+      const auto isAlongEdge = [&](int k) { return nodes_[node].sides[k].edge == pieces_[i].supports[k]; };
       const bool isCorner = IsOnEdges(nodes_[node]) || nodes_[node].sides[0].vertex || nodes_[node].sides[1].vertex;
-      if (pieces_[i].isDropped || !isCorner || pieces_[i].GetEnd(node).DistanceTo(nodes_[node].point) < resolution_) {
+      const bool isMeant = isCorner || isAlongEdge(0) || isAlongEdge(1);
+      if (pieces_[i].isDropped || !isMeant || pieces_[i].GetEnd(node).DistanceTo(nodes_[node].point) < resolution_) {
         continue;
       }
       if (const std::optional<VyrDetours::Detour> detour = detours_.Find(i, end, node)) detours_.Take(*detour);
