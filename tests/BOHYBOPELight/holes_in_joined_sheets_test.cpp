@@ -172,6 +172,25 @@ TEST_F(HolesInJoinedSheets, ArePartedAcrossAStripBesideTheirJoint) {
   }
 }
 
+// A circle passes right outside a tip of the panel, within the gap of its joint: it leaves no image there and back.
+TEST_F(HolesInJoinedSheets, AreNotBegunOutsideATip) {
+  constexpr double kGap = 0.0012, kSlope = 0.005, kTurn = 0.004, kRadius = 17;
+  VyrBody* const panel = Join({Keep(MakeSheet(*factory_, VyrMathO, kX * 40, kY * 10)),
+                               Keep(MakeSheet(*factory_, {0, 10 + kGap, 0}, kX * 40, kY * 10))});
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{-34, 10 - 40 * kSlope, 5}, {46, 10 + 40 * kSlope, 5}}));
+  VyrBody* const half = SplitShell(panel, ProjectDown(line, panel), 1);
+  const VyrMathVector way(std::cos(kTurn), std::sin(kTurn), 0), aside = kZ ^ way;
+  for (const double above : {0.0015, 0.002}) {
+    SCOPED_TRACE(above);
+    const VyrMathAxis axis(VyrMathPoint(6 + kGap / kSlope, 10 + above, 5) + aside * kRadius, aside, -way, kZ);
+    VyrBody* const circle = Keep(MakeArcs(*factory_, axis, kRadius, 0, 2 * kPi));
+    VyrMathDirection down(0, 0, -1);
+    const std::unique_ptr<VyrHybProject> project(VyrCreateTopProject(factory_, NewData(), circle, half, &down));
+    project->Run();
+    EXPECT_FALSE(project->GetResult());
+  }
+}
+
 // The rim leaves over the border and comes back a few tenths before the joint.
 TEST_F(HolesInJoinedSheets, ReachOverTheBorderBesideTheirJoint) {
   constexpr double kRadius = 55, kOver = 0.015, kJoint = 494;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <unordered_set>
 #include <utility>
 
 #include "VyrContactNodes.h"
@@ -197,6 +198,7 @@ void VyrWireImages::EndBesideBorder() {
     for (const int node : piece.nodes) ++ends[node];
   }
   std::vector<Piece> ways;
+  std::unordered_set<const Piece*> leadsBack;
   for (Piece& piece : pieces_) {
     const Step& step = steps_[piece.step];
     for (const int end : {0, 1}) {
@@ -212,12 +214,18 @@ void VyrWireImages::EndBesideBorder() {
           break;
         }
         if (!IsInTip(GetPoint(piece, end), *side.edge, *corner)) continue;
-        EndAt(*corner, piece, end, *side.edge, ways);
+        // What comes from that corner along the joint would only go back.
+        if (piece.along == side.edge && nodes_[piece.nodes[1 - end]].sides[1].vertex == corner) {
+          leadsBack.insert(&piece);
+        } else {
+          EndAt(*corner, piece, end, *side.edge, ways);
+        }
         break;
       }
     }
   }
-  if (ways.empty()) return;
+  if (ways.empty() && leadsBack.empty()) return;
+  std::erase_if(pieces_, [&](const Piece& piece) { return leadsBack.contains(&piece); });
   pieces_.insert(pieces_.end(), ways.begin(), ways.end());
   std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
 }
