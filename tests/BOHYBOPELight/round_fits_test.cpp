@@ -123,6 +123,14 @@ TEST_F(RoundFits, PutADowelIntoItsHalves) {
   }
 }
 
+// The halves overlap by hardly more than the resolution: both ends of so short an edge are one place of the section.
+TEST_F(RoundFits, PutADowelOverALowStep) {
+  VyrBody* const low = Trim(Plate(-10, 10), Pin({0.000575, -0.001023, -5}, 4, 10, 0.843), 1, -1);
+  VyrBody* const high = Trim(Plate(-0.001816, 10), Pin({0.001, 0, -5}, 4, 10), 1, -1);
+  VyrBody* const dowel = Pin({0, 0.0005, -5}, 4.000353, 10);
+  EXPECT_NEAR(MeasureVolume(Trim(Trim(low, high, 1, 1), dowel, 1, 1)), 31997.03, 0.1);
+}
+
 // A corner of the dowel gives way to one of the section beside it: in the result, not in the dowel.
 TEST_F(RoundFits, PutADowelIntoItsHalvesAndTakeItOutAgain) {
   VyrBody* const low = Trim(Plate(-9.995, 10), Pin({0.001, 0.003, -3.00465}, 4, 8), 1, -1);

@@ -54,6 +54,7 @@ int SearchSeeds(int argc, char** argv, const std::function<std::string(int)>& ru
     int status = 0;
     waitpid(child, &status, 0);
     if (WIFSIGNALED(status)) fault = WTERMSIG(status) == SIGALRM ? "took too long" : "crashed";
+    if (WIFEXITED(status) && WEXITSTATUS(status) != 0) fault = "ended early";
     ++counts[fault.empty() ? "right" : fault.starts_with("R ") ? "refused" : "wrong"];
     if (!fault.empty()) std::printf("%d: %s\n", seed, fault.c_str());
     std::fflush(stdout);

@@ -355,8 +355,10 @@ void VyrContactNodes::Unite(int node, int other) {
 void VyrContactNodes::DropPassesAtCorner(int node) {
   const std::vector<VyrContactSide> passes = nodes_[node].passes;
   std::erase_if(nodes_[node].passes, [&](const VyrContactSide& pass) {
+    // The other end of a short edge goes with it.
     const auto endsThere = [&](const VyrContactSide& side) {
-      return side.vertex && pass.edge && side.vertex->IsBounding(pass.edge);
+      const bool isOtherEnd = pass.vertex && pass.vertex != side.vertex;
+      return side.vertex && pass.edge && !isOtherEnd && side.vertex->IsBounding(pass.edge);
     };
     return std::ranges::any_of(nodes_[node].sides, endsThere) ||
            (!pass.vertex && std::ranges::any_of(passes, endsThere));
