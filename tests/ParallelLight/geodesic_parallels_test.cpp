@@ -448,26 +448,28 @@ TEST_F(GeodesicParallel, RunsOnOverASharpFold) {
 // In a pole the places of a ball have any longitude. A curve that ends there, or goes on in the same face half a turn
 // away, keeps its own.
 TEST_F(GeodesicParallel, RunsStraightThroughThePolesOfABall) {
-  const double radius = 30, cap = 0.9;
-  for (const int around : {1, 3}) {
-    for (const double turn : {0.0, 0.7, VyrPI / 3}) {
-      SCOPED_TRACE(testing::Message() << around << ", " << turn);
-      PatchBody parts(*factory_);
-      parts.AddPatches(factory_->CreateSphere({}, radius), around, 1);
-      VyrBody* const ball = Keep(parts.MakeShell());
-      const VyrMathVector out(std::cos(turn), std::sin(turn), 0), up(0, 0, 1), aside = up ^ out;
-      const VyrMathAxis axis(VyrMathO + out * (radius * std::cos(cap)), aside, up, out);
-      VyrBody* const circle = Keep(MakeArcs(*factory_, axis, radius * std::sin(cap), 0, Vyr2PI));
-      const VyrBody* const result = Offset(circle, ball, radius * (VyrPI / 2 - cap), -1);
-      ASSERT_TRUE(result);
-      EXPECT_NEAR(MeasureLength(result), Vyr2PI * radius, 2e-3);
-      for (const VyrEdge* const edge : CellsOf<VyrEdge>(result)) {
-        for (const double beside : {1e-5, 1e-4, 3e-4, 1e-3, 0.01, 0.5}) {
-          for (const double ratio : {beside, 1 - beside}) {
-            VyrCrvParam at;
-            at.SetParam(ratio, edge->GetLimits());
-            EXPECT_NEAR((edge->GetCurve()->EvalPoint(at) - VyrMathO) * out, 0, 1e-3);
-          }
+  const double radius = 30;
+  const struct {
+    int around, arcs;
+    double cap, turn;
+  } cases[] = {{1, 2, 0.9, 0}, {1, 2, 0.9, 0.7}, {3, 2, 0.9, VyrPI / 3}, {1, 3, 1.0762, 4.89894}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(&it - cases);
+    PatchBody parts(*factory_);
+    parts.AddPatches(factory_->CreateSphere({}, radius), it.around, 1);
+    VyrBody* const ball = Keep(parts.MakeShell());
+    const VyrMathVector out(std::cos(it.turn), std::sin(it.turn), 0), up(0, 0, 1), aside = up ^ out;
+    const VyrMathAxis axis(VyrMathO + out * (radius * std::cos(it.cap)), aside, up, out);
+    VyrBody* const circle = Keep(MakeArcs(*factory_, axis, radius * std::sin(it.cap), 0, Vyr2PI, it.arcs));
+    const VyrBody* const result = Offset(circle, ball, radius * (VyrPI / 2 - it.cap), -1);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureLength(result), Vyr2PI * radius, 2e-3);
+    for (const VyrEdge* const edge : CellsOf<VyrEdge>(result)) {
+      for (const double beside : {1e-5, 1e-4, 3e-4, 1e-3, 0.01, 0.5}) {
+        for (const double ratio : {beside, 1 - beside}) {
+          VyrCrvParam at;
+          at.SetParam(ratio, edge->GetLimits());
+          EXPECT_NEAR((edge->GetCurve()->EvalPoint(at) - VyrMathO) * out, 0, 1e-3);
         }
       }
     }

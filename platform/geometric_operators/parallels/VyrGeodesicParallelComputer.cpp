@@ -60,18 +60,19 @@ bool VyrGeodesicParallelComputer::RunsBack(const VyrTraceNode& node) const {
   return node.tangent * (du * ahead[0] + dv * ahead[1]) < 0;
 }
 
-// In a pole one parameter tells nothing of the place: it is the one with which the curve arrives there.
+// In a pole one parameter tells nothing of the place: it is the one with which the curve arrives there, also where that
+// has come past it by a hair.
 void VyrGeodesicParallelComputer::LeadIntoPole(VyrTraceNode& end, const VyrTraceNode& near,
                                                const VyrTraceNode& far) const {
   constexpr double kStandsStill = 1e-3;  // elsewhere parameters run about as fast as the place
-  const double span = near.point.DistanceTo(far.point);
+  const double span = near.point.DistanceTo(far.point), hair = surface_->GetTolerance().GetResolution() / 2;
   if (span == 0) return;
   VyrMathVector d[2];
   surface_->EvalFirstDerivatives({end.x[1], end.x[2], surface_}, d[0], d[1]);
   for (const int k : {1, 2}) {
     const double arriving = near.x[k] + (near.x[k] - far.x[k]) * (end.point.DistanceTo(near.point) / span);
     const double speed = d[k - 1].Norm();
-    if (speed < kStandsStill && speed * std::abs(arriving - end.x[k]) < GetTolerance()) end.x[k] = arriving;
+    if (speed < kStandsStill && speed * std::abs(arriving - end.x[k]) < hair) end.x[k] = arriving;
   }
 }
 
