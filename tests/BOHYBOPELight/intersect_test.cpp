@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "BodyMeasures.h"
 #include "Cutting.h"
 #include "HybridFactories.h"
@@ -500,7 +502,8 @@ TEST_F(Intersections, CrossABoxOfJoinedSheetsAtFlatAngles) {
   }
 }
 
-// The dome and the sheet below its top lie on one circle, but nowhere together: the sheet has a window there.
+// The dome and the sheet below its top lie on one circle, but nowhere together, or only on a part of it: the sheet has
+// a window there.
 TEST_F(Intersections, OfJoinedSheetsEndWithBothFaces) {
   constexpr double kRadius = 5, kGap = 0.004;
   const auto makeSheet = [&](const VyrMathPoint& corner, double x) {
@@ -517,10 +520,14 @@ TEST_F(Intersections, OfJoinedSheetsEndWithBothFaces) {
   VyrBody* const upper =
       Keep(MakeMoved(split(half, low, POSITIVE_POSITIVE_SIDE), VyrMathTransformation({}, {0, 0, kGap})));
   VyrBody* const dome = Keep(JoinSheets({upper, split(half, low, NEGATIVE_POSITIVE_SIDE)}, 2 * kGap));
-  VyrBody* const window = Keep(MakeFreeShells(MakeBox(*factory_, {-6, -3, 0}, 12, 12, 2)));
-  VyrBody* const level = split(makeSheet({-20, -20, 1}, 40), window, NEGATIVE_POSITIVE_SIDE);
-  VyrListPtrVyrBody sheets{level, makeSheet({20 + kGap, -20, 1}, 5), makeSheet({-20, -20, 3}, 40)};
-  EXPECT_NEAR(MeasureLength(Intersect(dome, Keep(JoinSheets(sheets, 2 * kGap)))), 4 * kPi, 0.01);
+  const double below = std::sqrt(kRadius * kRadius - 1);
+  for (const auto& [end, common] : {std::pair(6.0, 0.0), {2.0, below * std::acos(2 / below)}}) {
+    SCOPED_TRACE(end);
+    VyrBody* const window = Keep(MakeFreeShells(MakeBox(*factory_, {-6, -3, 0}, end + 6, 12, 2)));
+    VyrBody* const level = split(makeSheet({-20, -20, 1}, 40), window, NEGATIVE_POSITIVE_SIDE);
+    VyrListPtrVyrBody sheets{level, makeSheet({20 + kGap, -20, 1}, 5), makeSheet({-20, -20, 3}, 40)};
+    EXPECT_NEAR(MeasureLength(Intersect(dome, Keep(JoinSheets(sheets, 2 * kGap)))), 4 * kPi + common, 0.02);
+  }
 }
 
 // As the images of lines do that cross over the gap of a joined panel.

@@ -558,13 +558,14 @@ void VyrSurfaceCrossings::AddPieceOf(const Branch& branch, Stop& start, Stop& en
   if (end.at - start.at < resolution_ && start.node == end.node) return;
   Piece piece{branch.curve, start.at, end.at, {}, {}, {branch.pcurves[0], branch.pcurves[1]}};
   Beneath beneath[2];
-  if (!FindBeneath(0, piece, beneath[0]) || !FindBeneath(1, piece, beneath[1])) return;
+  const auto isOnBoth = [&] { return FindBeneath(0, piece, beneath[0]) && FindBeneath(1, piece, beneath[1]); };
+  if (!isOnBoth()) return;
   if (EndsOutside(branch, start, end, beneath) || EndsOutside(branch, end, start, beneath)) return;
   // The ends may have moved to the border of one face, beyond that of the other one.
   const bool isWhole = piece.from == start.at && piece.to == end.at;
   piece.from = start.at;
   piece.to = end.at;
-  if (!isWhole && (!FindBeneath(0, piece, beneath[0]) || !FindBeneath(1, piece, beneath[1]))) return;
+  if (!isWhole && !isOnBoth()) return;
   for (Stop* const stop : {&start, &end}) {
     const VyrMathPoint point = branch.GetPoint(stop->at);
     if (stop->node < 0) stop->node = AddNodeOnFaces(point, beneath[0].face, beneath[1].face);
@@ -603,6 +604,8 @@ void VyrSurfaceCrossings::AddPieceOf(const Branch& branch, Stop& start, Stop& en
     piece.to = FindEndBeforeTurn(branch, span.end, span.start.at);
     piece.nodes[0] = span.start.node;
     piece.nodes[1] = span.end.node;
+    // On a long way round each face may hold another part.
+    if ((span.start.at > start.at || span.end.at < end.at) && !isOnBoth()) continue;
     if (span.isInside) piece.branches = 1;
     pieces_.Add(piece);
   }
