@@ -11,15 +11,15 @@ public:
   void Run();
   // At the given place of the vertex.
   void ComputeGuidesForGivenPoint(bool isRetry = false);
+  // Over a step between faces that meet at a flat angle their edge moves far aside, and others there another way, or
+  // not at all.
+  void FreezeWhereGuidesPart();
 
 private:
   bool IsTracing() const;
   void Trace(const char* name) const;
   // In flexible mode. False: nothing is given for the vertex, and it is like any other.
   bool RunForGivenGeometry();
-
-  // Over a step between faces that meet at a flat angle their edge moves far aside, and others there another way.
-  void FreezeWhereGuidesPart();
 
   void ComputeGuidesForBorderPoint();
   void ComputeGuidesForTransfoPoint();

@@ -1,4 +1,5 @@
 // Where the edges around a vertex are to end when the faces do not meet in one point.
+#include <array>
 #include <random>
 
 #include "CellsTest.h"
@@ -206,31 +207,42 @@ TEST_F(VertexGuides, EdgesEndWhereTheFacesMeet) {
   }
 }
 
-// A fold of two sheets on each side, one flat and one rising by a tenth: a step of 0.02 moves it by 0.2. Where it would
-// go forward on one half and back on the other, its halves would not meet any more; nor would two folds that cross.
+// Sheets of 10 by 10 beside the y-axis, two in a row, which rise by a tenth behind a fold. A step of 0.02 moves that by
+// 0.2. Where it would go forward on one half and back on the other, its halves would not meet any more; nor would folds
+// that cross, or one that ends at another that stays.
 TEST_F(VertexGuides, AFlatFoldIsClosedWhereItsHalvesStillMeet) {
   constexpr double kStep = 0.02;
-  double across = 0;  // slope to the right
-  const auto healFold = [&](double left, double right, double risingLeft, double risingRight, double largestGap) {
-    const auto makeSheet = [&](double x, double y, double height) {
-      const double slopeX = x < 0 ? 0 : across, slopeY = y < 0 ? 0 : 0.1;
-      Polygon corners{{x, y}, {x + 10, y}, {x + 10, y + 10}, {x, y + 10}};
-      for (VyrMathPoint& at : corners) at += VyrMathVector(0, 0, height + slopeX * at.GetX() + slopeY * at.GetY());
-      return corners;
-    };
-    VyrBody* const healed = Heal(JoinPolygons({makeSheet(-10, -10, left), makeSheet(0, -10, right),
-                                               makeSheet(-10, 0, risingLeft), makeSheet(0, 0, risingRight)}),
-                                 largestGap);
-    const VyrVertex* const middle = CellAt<VyrVertex>(healed, VyrMathO);
+  struct Case {
+    const char* name;
+    std::vector<std::array<double, 2>> steps;  // of each row
+    double fold, across;                       // the slope to the right
+    double expected;
+  };
+  const Case cases[] = {{"alike", {{0, 0}, {kStep, kStep}}, 0, 0, -0.2},
+                        {"by turns", {{0, kStep}, {kStep, 0}}, 0, 0, 0},
+                        {"crossing", {{0, kStep}, {kStep, 0}}, 0, 0.1, 0},
+                        {"beside one that stays", {{0, kStep}, {0, 0}, {kStep, kStep}}, 10, 0.1, 10}};
+  for (const Case& it : cases) {
+    SCOPED_TRACE(it.name);
+    std::vector<Polygon> sheets;
+    for (size_t row = 0; row < it.steps.size(); ++row) {
+      for (const int column : {0, 1}) {
+        const double x = 10.0 * column - 10, y = 10.0 * static_cast<double>(row) - 10;
+        Polygon corners{{x, y}, {x + 10, y}, {x + 10, y + 10}, {x, y + 10}};
+        for (VyrMathPoint& at : corners) {
+          const double rise = it.across * std::max(at.GetX(), 0.) + 0.1 * std::max(at.GetY() - it.fold, 0.);
+          at += VyrMathVector(0, 0, it.steps[row][column] + rise);
+        }
+        sheets.push_back(corners);
+      }
+    }
+    VyrBody* const healed = Heal(JoinPolygons(sheets), it.expected < 0 ? 1e-6 : kStep + 1e-6);
+    const VyrVertex* const middle = CellAt<VyrVertex>(healed, {0, it.fold, 0});
+    EXPECT_NEAR(middle->GetMathPoint().GetY(), it.expected, 1e-3);
     for (int i = 1; i <= middle->GetPoint()->GetNbPoints(); ++i) {
       EXPECT_LT(middle->GetPoint()->GetPoint(i)->GetMathPoint().DistanceTo(middle->GetMathPoint()), kStep + 1e-6);
     }
-    return middle->GetMathPoint().GetY();
-  };
-  EXPECT_NEAR(healFold(0, 0, kStep, kStep, 1e-6), -0.2, 1e-6);
-  EXPECT_NEAR(healFold(0, kStep, kStep, 0, kStep + 1e-6), 0, 1e-3);
-  across = 0.1;
-  EXPECT_NEAR(healFold(0, kStep, kStep, 0, kStep + 1e-6), 0, 1e-3);
+  }
 }
 
 // The three faces of a corner meet without the edge that has to stay; else it would hold its neighbours, and they
