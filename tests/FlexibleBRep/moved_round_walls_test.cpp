@@ -86,15 +86,22 @@ TEST_F(FlexiblePlusTest, MovesWallsBesideAGap) {
 }
 
 // Healing leaves smooth edges as they are: both halves of the wall go on apart, and lean over their seams.
-TEST_F(FlexiblePlusTest, MovesTheFootOfAPinWhoseHalvesStandApart) {
+TEST_F(FlexiblePlusTest, MovesTheFootOfRoundPartsWhoseHalvesStandApart) {
   VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 5, 10)));
-  const std::vector<VyrMathVector> cases[] = {
-      {{-0.0003, -0.0016, 0}, {-0.0024, 0.0022, 0}, {}, {}},
-      {{}, {0.002, 0, 0}, {0, 0.0015, 0}, {0, -0.0015, 0}},
+  VyrBody* const cone = Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis(), 10, 10)));
+  const double longer = VyrPI * 25 * 11, wider = VyrPI * 121 * 11 / 3;
+  const struct {
+    VyrBody* part;
+    double volume;
+    std::vector<VyrMathVector> shifts;
+  } cases[] = {
+      {pin, longer, {{-0.0003, -0.0016, 0}, {-0.0024, 0.0022, 0}, {}, {}}},
+      {pin, longer, {{}, {0.002, 0, 0}, {0, 0.0015, 0}, {0, -0.0015, 0}}},
+      {cone, wider, {{0, -0.002, 0}, {0.002, 0.001, 0}, {}}},
   };
-  for (const auto& shifts : cases) {
+  for (const auto& [part, volume, shifts] : cases) {
     const std::unique_ptr<VyrTopHealOperator> healing(
-        VyrCreateTopHealOperator(factory_, &data_, Keep(JoinShiftedFaces(pin, shifts))));
+        VyrCreateTopHealOperator(factory_, &data_, Keep(JoinShiftedFaces(part, shifts))));
     healing->SetGlobalHealing(1);
     healing->Run();
     VyrBody* const healed = Keep(healing->GetResult());
@@ -104,7 +111,7 @@ TEST_F(FlexiblePlusTest, MovesTheFootOfAPinWhoseHalvesStandApart) {
     ASSERT_EQ(flexible->Run(), 0);
     VyrBody* const result = Keep(flexible->GetResult());
     EXPECT_EQ(FindFaults(result), "");
-    EXPECT_NEAR(std::abs(MeasureVolume(result)), VyrPI * 25 * 11, 1);
+    EXPECT_NEAR(std::abs(MeasureVolume(result)), volume, 1);
   }
 }
 

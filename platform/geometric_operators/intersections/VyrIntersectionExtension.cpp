@@ -6,6 +6,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrGeoViews.h"
 #include "VyrIntersectionCurve.h"
+#include "VyrMathConstants.h"
 #include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
 #include "VyrPNurbsCurve.h"
@@ -67,16 +68,27 @@ bool TraceOn(const Member (&members)[2], const double (&ends)[2], int side, doub
   return true;
 }
 
+// How far the parameters may go. Behind its seam a closed surface goes on: a joined edge may run just there.
+VyrSurLimits GetReach(const VyrSurface& surface) {
+  double low[2], high[2];
+  surface.GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  for (const int k : {0, 1}) {
+    if (surface.GetPeriod(k + 1) > 0) low[k] = -VyrMathInfinite, high[k] = VyrMathInfinite;
+  }
+  VyrSurLimits reach;
+  reach.SetExtremities(low[0], low[1], high[0], high[1], &surface);
+  return reach;
+}
+
 // The same where the surfaces run together, so that no intersection leads on: straight in the parameters of the first
-// one, as long as the other stays beside that, no farther than the gap that they have. By so much the curve of a joined
-// edge may also run outside a surface, as just behind a seam.
+// one, as long as the other stays beside that, no farther than the gap that they have.
 bool GoStraight(const Member (&members)[2], const double (&ends)[2], int side, double length, double gap,
                 std::vector<VyrTraceNode>& nodes) {
   constexpr int kSteps = 8;
   const VyrSurface& first = *members[0].curve->GetSurface();
   const VyrSurface& second = *members[1].curve->GetSurface();
   const VyrTrack::Place end = members[0].GetPlace(ends[0]);
-  const VyrSurLimits widest = first.GetMaxLimits();
+  const VyrSurLimits reach = GetReach(first);
   const double room = gap + first.GetTolerance().GetResolution();
   const VyrMathVector2D way = end.d * double(side);
   const VyrMathPoint2D start = members[1].GetPlace(ends[1]).uv;
@@ -91,7 +103,7 @@ bool GoStraight(const Member (&members)[2], const double (&ends)[2], int side, d
     node.tangent = du * way.GetX() + dv * way.GetY();
     const double speed = node.tangent.Normalize();
     VyrSurParam foot;
-    if (!(speed > 0) || !widest.IsContaining(place, gap) || second.GetParam(node.point, foot) == 0) return false;
+    if (!(speed > 0) || !reach.IsContaining(place, gap) || second.GetParam(node.point, foot) == 0) return false;
     if (second.EvalPoint(foot).DistanceTo(node.point) > room) return false;
     const double periods[] = {second.GetPeriod(1), second.GetPeriod(2)};
     double own[] = {foot.GetU(), foot.GetV()};
