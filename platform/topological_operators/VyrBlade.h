@@ -18,6 +18,8 @@ struct VyrBlade {
   // Round the edge, as a screw turns that goes along it. Faces that leave in one direction are told apart within the
   // reach.
   static void Sort(std::vector<VyrBlade>& blades, double reach);
+  // Of two that leave in one direction: whether they part by no more than the gap within the reach.
+  bool RunsBeside(const VyrBlade& other, double reach, double gap) const;
 
   int face;      // the caller's number
   short side;    // the edge's in the face: the sense in which its normal turns round the edge
@@ -28,5 +30,8 @@ struct VyrBlade {
 
 private:
   VyrMathPoint StepInside(double length) const;
+  // How far the other one has turned away at so much from the edge. The faces may lie apart a little at the edge
+  // itself.
+  double MeasureParting(const VyrBlade& other, double step) const;
   static bool CurvesBefore(const VyrBlade& a, const VyrBlade& b, double reach);
 };

@@ -43,10 +43,13 @@ private:
   // edge met the first face from behind.
   Sight LookAlong(const VyrMathPoint& point, const VyrMathVector& way, bool throughAll) const;
   int LookAtFaces(const VyrMathPoint& point, bool throughAll) const;
+  // A way to a face in whose tangent plane it runs: it may pass below the walls that end there.
+  bool MayRunThroughGaps(const VyrFace& face, const VyrSurParam& at, const VyrMathVector& way) const;
   // Some way from the point out of the box meets no face.
   bool IsOpenToAfar(const VyrMathPoint& point) const;
   int GetNbSkins() const { return shell_ ? faces_->GetNbFaces() : static_cast<int>(skins_.size()); }
   Skin GetSkin(int i) const;
+  double GetWidestGap() const;
   // Calls `visit` with the number of each face whose box passes the test.
   template <class IsNear, class Visit>
   void VisitFaces(IsNear isNear, Visit visit) const;
@@ -59,5 +62,6 @@ private:
   VyrMathBox box_;
   mutable std::optional<VyrBoxTree> tree_;
   mutable int questions_ = 0;
+  mutable std::optional<double> gap_;
   double resolution_ = 0;
 };

@@ -8,6 +8,7 @@
 #include "BodyMeasures.h"
 #include "Cutting.h"
 #include "JoinTest.h"
+#include "JoinedSheets.h"
 #include "MovedBody.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
@@ -396,6 +397,21 @@ TEST_F(JoinOfSolids, BricksOfSlippedSheetsStayWhole) {
   }
 }
 
+// A pin touches two sides of its block along lines, and parts the corner off.
+TEST_F(JoinOfSolids, APinOfSlippedSheetsPartsTheCornerOff) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 20, 20, 10)));
+  VyrBody* const pin =
+      Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({15, 15, -5}, {0, 0, 1}), 5, 20)));
+  VyrListPtrVyrBody sheets = TakeApartAndSlip(Trim(block, pin, POSITIVE_POSITIVE_SIDE), 0.006, 15);
+  sheets.Append(TakeApartAndSlip(Trim(block, pin, NEGATIVE_POSITIVE_SIDE), 0.006, 30));
+  const std::unique_ptr<VyrHybAssemble> join =
+      MakeJoin(sheets, 0.03, [](VyrHybAssemble& one) { one.SetVolumeCreationMode(1); });
+  join->Run();
+  const VyrBody* const joined = Keep(join->GetResult());
+  EXPECT_EQ(joined->GetNbCells(3), 3);
+  EXPECT_NEAR(MeasureVolume(joined), 4000, 10);
+}
+
 // In a corner where eight of them meet, merges may leave several vertices.
 TEST_F(JoinOfSolids, StacksOfSlippedBricksStayWhole) {
   constexpr double kSlip = 0.004;
@@ -524,6 +540,25 @@ TEST_F(JoinOfSolids, NoLookSlipsThroughTheirGaps) {
   EXPECT_EQ(locator.LookFrom({0, 0, -5}), 1);
   EXPECT_EQ(locator.LookFrom({0, 0, 5}), 1);
   EXPECT_EQ(locator.LookFrom({10, 0, 1}), -1);
+}
+
+// From a notch at the level of its floor the way to the middle of that leads below the notch's wall, and meets the next
+// one from behind.
+TEST_F(JoinOfSolids, NoLookSlipsBelowTheirWalls) {
+  VyrBody* solid = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 20, 20, 20)));
+  for (VyrBody* const tool : {MakeCylinder(*factory_, VyrMathAxis::FromNormal({20, 5, -5}, {0, 0, 1}), 4, 30),
+                              MakeCone(*factory_, VyrMathAxis::FromNormal({10, 10, 0}, {0, 0, 1}), 7, 12)}) {
+    solid = Trim(solid, Keep(MakeFreeShells(tool)), NEGATIVE_POSITIVE_SIDE);
+  }
+  std::vector<VyrMathVector> shifts;
+  for (int i = 1; i <= solid->GetNbCells(2); ++i) {
+    const double k = 10 * i;
+    shifts.push_back(VyrMathVector(std::sin(k), std::sin(2 * k), std::sin(3 * k)) * 0.004);
+  }
+  VyrListPtrVyrDomain shells;
+  Keep(JoinShiftedFaces(solid, shifts))->GetAllDomains(shells, 2, 2);
+  const VyrMatterLocator locator({static_cast<VyrShell*>(shells[1])});
+  EXPECT_EQ(locator.LookFrom({18, 5, 0}), locator.LookFrom({18, 5, 10}));
 }
 
 // A ring cuts a block a hundredth before its end, which leaves edges shorter than the tolerance of the join.

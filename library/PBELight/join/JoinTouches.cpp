@@ -187,6 +187,16 @@ void JoinTouches::SortAround(Place& place) {
   }
 }
 
+bool JoinTouches::LeaveTogether(const Place::Use& a, const Place::Use& b) const {
+  if ((a.inwards - b.inwards).Norm() >= VyrBlade::kSameAngle) return false;
+  const auto makeBlade = [](const Place::Use& use) {
+    return MakeBlade(*use.border, use.GetFace(), static_cast<short>(use.side * use.border->GetSide()), 0.5);
+  };
+  const std::optional<VyrBlade> one = makeBlade(a), other = makeBlade(b);
+  const double reach = 0.25 * a.border->GetEdge()->GetMinRoughLength();
+  return one && other && one->RunsBeside(*other, reach, cells_.GetJoin().GetTolerance());
+}
+
 void JoinTouches::SortLayers(std::vector<Place>& places) const {
   std::unordered_map<const VyrHybNewEdge*, std::vector<Place::Use>> touching;
   for (const Place& place : places) {
@@ -224,8 +234,7 @@ void JoinTouches::SortLayers(std::vector<Place>& places) const {
   for (Place& place : places) {
     for (std::size_t i = 0; i < place.around.size(); ++i) {
       Place::Use &use = place.around[i], &next = place.around[(i + 1) % place.around.size()];
-      const bool leaveInOneDirection = (use.inwards - next.inwards).Norm() < VyrBlade::kSameAngle;
-      if (leaveInOneDirection && layers.Compare(use.GetFace(), use.side, next.GetFace(), next.side) < 0) {
+      if (LeaveTogether(use, next) && layers.Compare(use.GetFace(), use.side, next.GetFace(), next.side) < 0) {
         std::swap(use, next);
       }
     }

@@ -50,6 +50,8 @@ private:
   static void SortAround(Place& place);
   // The senses of all faces, by their tags, in which their normals look into matter; 0 where nothing tells.
   std::vector<int> FindMatter(const std::vector<Place>& places) const;
+  // Side by side: a wall that a round one only touches goes its own way.
+  bool LeaveTogether(const Place::Use& a, const Place::Use& b) const;
   // Puts faces that lie on each other in order.
   void SortLayers(std::vector<Place>& places) const;
   void PairAnew(const Place& place, const std::vector<int>& senses);

@@ -22,13 +22,20 @@ VyrMathPoint VyrBlade::StepInside(double length) const {
   return surface->EvalPoint(VyrStepOnSurface(surface, at, inwards * length));
 }
 
+double VyrBlade::MeasureParting(const VyrBlade& other, double step) const {
+  const VyrMathVector atEdge = other.StepInside(0) - StepInside(0);
+  return (other.StepInside(step) - StepInside(step) - atEdge) * turn;
+}
+
+bool VyrBlade::RunsBeside(const VyrBlade& other, double reach, double gap) const {
+  return std::abs(MeasureParting(other, reach)) <= gap;
+}
+
 bool VyrBlade::CurvesBefore(const VyrBlade& a, const VyrBlade& b, double reach) {
   const double resolution = a.surface->GetTolerance().GetResolution();
-  // The faces may lie apart a little at the edge itself.
-  const VyrMathVector atEdge = b.StepInside(0) - a.StepInside(0);
   double apart = 0;
   for (double step = std::min(10 * resolution, reach); step <= reach; step *= 2) {
-    apart = (b.StepInside(step) - a.StepInside(step) - atEdge) * a.turn;
+    apart = a.MeasureParting(b, step);
     if (std::abs(apart) > resolution) break;
   }
   // Of a face that is there twice the first one lies on the side of its normal, at whichever edge that is asked.

@@ -1,7 +1,9 @@
 #include "VyrMatterLocator.h"
 
 #include "VyrAs.h"
+#include "VyrCellGroups.h"
 #include "VyrDistanceMinPtSur.h"
+#include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
@@ -104,6 +106,19 @@ VyrMatterLocator::Skin VyrMatterLocator::GetSkin(int i) const {
   return {face, sense};
 }
 
+double VyrMatterLocator::GetWidestGap() const {
+  // Polyhedral edges get no curves for this question.
+  if (shell_) return shell_->IsPolyhedral() ? 0 : faces_->GetWidestGap();
+  if (gap_) return *gap_;
+  gap_ = 0;
+  for (const Skin& skin : skins_) {
+    VyrCellGroups::WalkBorder(skin.face, [this](const VyrCell* border, short) {
+      if (border->GetDimension() == 1) gap_ = std::max(*gap_, static_cast<const VyrEdge*>(border)->GetGap());
+    });
+  }
+  return *gap_;
+}
+
 template <class IsNear, class Visit>
 void VyrMatterLocator::VisitFaces(IsNear isNear, Visit visit) const {
   if (shell_) return faces_->GetTree().Walk(isNear, visit);
@@ -181,6 +196,12 @@ int VyrMatterLocator::TryToLookFromAfar() const {
   return answer ? answer : LookAtFaces(far, false);
 }
 
+bool VyrMatterLocator::MayRunThroughGaps(const VyrFace& face, const VyrSurParam& at, const VyrMathVector& way) const {
+  const double gap = GetWidestGap();
+  VyrMathVector normal;
+  return gap > resolution_ && face.EvalNormal(at, normal) && std::abs(normal * way) <= 2 * gap;
+}
+
 int VyrMatterLocator::LookAtFaces(const VyrMathPoint& point, bool throughAll) const {
   // The way to an inner point of a face meets that face at the latest.
   Sight best;
@@ -195,7 +216,7 @@ int VyrMatterLocator::LookAtFaces(const VyrMathPoint& point, bool throughAll) co
     VyrSurParam inner;
     if (!face->GetInnerParam(inner)) continue;
     ways[1] = face->GetSurface()->EvalPoint(inner) - point;
-    if (look(ways[1])) return best.answer;
+    if (!MayRunThroughGaps(*face, inner, ways[1]) && look(ways[1])) return best.answer;
     if (i == 0) ways[0] = ways[1];
   }
   // Ways between two of them, or between the one and the middle.
