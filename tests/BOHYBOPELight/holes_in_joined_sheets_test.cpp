@@ -191,6 +191,21 @@ TEST_F(HolesInJoinedSheets, AreNotBegunOutsideATip) {
   }
 }
 
+// The rim begins at the end of the joint, where the sheets overlap, and crosses that right beside it.
+TEST_F(HolesInJoinedSheets, BeginInAnOverlapAtTheEndOfTheirJoint) {
+  constexpr double kSide = 100, kJoint = 50, kRadius = 26, kTurn = 0.6466;
+  const VyrMathVector way(-std::sin(kTurn), -std::cos(kTurn), 0), aside = kZ ^ way;
+  for (const auto& [overlap, below] : {std::pair(0.0017, 0.004), {0.0034, 0.0073}}) {
+    SCOPED_TRACE(overlap);
+    VyrBody* const panel =
+        Join({Keep(MakePartOfDome(*factory_, kSide, kSide, VyrMathO, {kJoint, kSide, 0})),
+              Keep(MakePartOfDome(*factory_, kSide, kSide, {kJoint - overlap, 0, 0}, {kSide, kSide, 0}))});
+    const VyrMathAxis axis(VyrMathPoint(kJoint, kSide - below, -50) + aside * kRadius, aside, -way, kZ);
+    VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, kRadius, 100)));
+    CheckParts(panel, pin, MeasureArea(panel), 0.1);
+  }
+}
+
 // The rim leaves over the border and comes back a few tenths before the joint.
 TEST_F(HolesInJoinedSheets, ReachOverTheBorderBesideTheirJoint) {
   constexpr double kRadius = 55, kOver = 0.015, kJoint = 494;

@@ -441,9 +441,9 @@ void VyrSurfaceCrossings::AddEnds(Branch& branch) const {
     if (near != branch.nodes.end()) return Stop{end, *near, branch.GetPoint(end).DistanceTo(nodes_[*near].point)};
     const int node = FindSeamNode(branch, end);
     if (node < 0 || leavesFace(node, end)) return Stop{end, -1};
-    // The branch passes the node itself.
+    // The branch passes the node itself. Where that stands for a gap the end is in it, too.
     const auto isThere = [&](const Stop& stop) { return stop.node == node && stop.distance < resolution_; };
-    if (std::ranges::any_of(stops, isThere)) return Stop{end, -1};
+    if (!operands_.HasGaps() && std::ranges::any_of(stops, isThere)) return Stop{end, -1};
     const VyrMathPoint point = branch.GetPoint(end);
     std::erase_if(stops, [&](const Stop& stop) {
       return stop.node == node && branch.GetPoint(stop.at).DistanceTo(point) <= nodes_.GetReach(node);
