@@ -5,9 +5,11 @@
 #include "FactoryGuard.h"
 #include "SurfaceSamples.h"
 #include "VyrCone.h"
+#include "VyrCylinder.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoSearch.h"
 #include "VyrGeoViews.h"
+#include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsCurve.h"
 #include "VyrNurbsSurface.h"
@@ -149,6 +151,30 @@ TEST_F(Nearest, TipsAreNearestAndNoFeet) {
       ASSERT_EQ(distances.size(), expected.size());
       for (std::size_t i = 0; i < expected.size(); ++i) EXPECT_NEAR(distances[i], expected[i], 1e-9);
     }
+  }
+}
+
+// Half-way it is farthest from the surface, however near the middle of that it stays for a while.
+TEST_F(Nearest, LinesThroughTheMiddleOfARoundSurfaceAreLeastAtTheirEnds) {
+  constexpr double kRadius = 10;
+  VyrSurface* const tube = factory_->CreateCylinder({}, kRadius, 0, Vyr2PI, -20, 20);
+  VyrSurface* const half = factory_->CreateCylinder({}, kRadius, 0, VyrPI, -20, 20);
+  const struct {
+    VyrSurface* surface;
+    VyrMathVector end;
+    std::vector<double> distances;
+  } cases[] = {{Keep(tube), {0.003, 0, 5}, {kRadius - 0.003, kRadius - 0.003}},
+               {Keep(half), {0, 3, 0}, {kRadius - 3}},
+               {Keep(factory_->CreateSphere({}, kRadius)), {0.003, 0, 5}, {kRadius - 5, kRadius - 5}}};
+  for (const auto& [surface, end, distances] : cases) {
+    SCOPED_TRACE(surface->GetTypeName());
+    VyrPieceTree a(VyrMakeView(Keep(factory_->CreateLine(VyrMathO - end, VyrMathO + end)))), b(VyrMakeView(surface));
+    std::vector<VyrGeoPlace> places;
+    std::vector<VyrGeoStretch> stretches;
+    VyrFindFeet(a, b, 100, VyrFeetKind::Minima, kResolution, places, stretches);
+    EXPECT_TRUE(stretches.empty());
+    ASSERT_EQ(places.size(), distances.size());
+    for (std::size_t i = 0; i < places.size(); ++i) EXPECT_NEAR(places[i].distance, distances[i], 1e-5);
   }
 }
 

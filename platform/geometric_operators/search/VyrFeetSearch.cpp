@@ -204,7 +204,7 @@ private:
   // torus. All places round it are then nearest: for each parameter of the curve one is enough.
   void FollowCentres(const VyrGeoPlace& from) {
     const VyrGeoRange& range = wholeA_.GetView().GetRange();
-    if (!IsCentre(from)) return;
+    if (!RunsAlongCentres(from)) return;
     constexpr int kSteps = 64, kMostHalvings = 16;
     for (const int way : {1, -1}) {
       VyrGeoPlace last = from;
@@ -251,9 +251,27 @@ private:
   bool IsAtSameDistance(const VyrGeoPlace& one, const VyrGeoPlace& other) const {
     return std::abs(one.distance - other.distance) <= 0.1 * resolution_;
   }
-  // Seen from the place on the curve, the one on the surface is not sharp.
+  // A curve that only crosses them is farthest from the surface there, if anything.
+  bool RunsAlongCentres(const VyrGeoPlace& place) const {
+    if (!IsCentre(place)) return false;
+    const VyrGeoView& curve = wholeA_.GetView();
+    VyrGeoJet jet;
+    curve.Eval(place.a, 1, jet);
+    const double least = 10 * resolution_ / jet.d[0].Norm();
+    return std::ranges::any_of(std::initializer_list<double>{place.a[0] - least, place.a[0] + least}, [&](double t) {
+      if (t < curve.GetRange().low[0] || t > curve.GetRange().high[0]) return false;
+      const VyrGeoPlace there = MoveAlong(place, t);
+      return IsAtSameDistance(there, place) && IsCentre(there);
+    });
+  }
+  // Seen from the place on the curve, the one on the surface is a foot, and not sharp.
   bool IsCentre(const VyrGeoPlace& place) const {
     if (place.distance <= resolution_) return false;
+    VyrGeoJet jet;
+    wholeB_.GetView().Eval(place.b, 1, jet);
+    for (const VyrMathVector& way : {jet.d[0], jet.d[1]}) {
+      if (std::abs((place.onA - place.onB) * way) > resolution_ * way.Norm()) return false;
+    }
     const std::shared_ptr<const VyrGeoView> point = VyrMakeView(place.onA);
     return !VyrPlaceFinder(*point, wholeB_.GetView()).IsRegular(place);
   }
