@@ -1,5 +1,6 @@
 #include "Search.h"
 
+#include <sys/time.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <algorithm>
@@ -35,7 +36,8 @@ int SearchSeeds(int argc, char** argv, const std::function<std::string(int)>& ru
     if (pipe(ends)) return 1;
     const pid_t child = fork();
     if (child == 0) {
-      alarm(seconds);
+      const itimerval limit{{}, {seconds, 0}};
+      setitimer(ITIMER_PROF, &limit, nullptr);
       std::string fault;
       try {
         fault = run(seed);
@@ -53,7 +55,7 @@ int SearchSeeds(int argc, char** argv, const std::function<std::string(int)>& ru
     close(ends[0]);
     int status = 0;
     waitpid(child, &status, 0);
-    if (WIFSIGNALED(status)) fault = WTERMSIG(status) == SIGALRM ? "took too long" : "crashed";
+    if (WIFSIGNALED(status)) fault = WTERMSIG(status) == SIGPROF ? "took too long" : "crashed";
     if (WIFEXITED(status) && WEXITSTATUS(status) != 0) fault = "ended early";
     ++counts[fault.empty() ? "right" : fault.starts_with("R ") ? "refused" : "wrong"];
     if (!fault.empty()) std::printf("%d: %s\n", seed, fault.c_str());
