@@ -19,6 +19,7 @@
 #include "VyrTopBodyTools.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopJournalTools.h"
+#include "VyrWithReason.h"
 
 VyrExtHybSplit::VyrExtHybSplit(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodyToSplit,
                                VyrBody* splittingBody, VyrBody* cuttingBody, VyrBody* bodySupport, short sideToKeep,
@@ -97,7 +98,9 @@ void VyrExtHybSplit::RattrapJournal(VyrKroJournalList* journal, VyrBody* result,
 // ---- Steps
 
 void VyrExtHybSplit::RefuseSecondRun() const {
-  if (IsRunDone()) throw VyrTopOpInError("TopOpIntHybOpInvalidRunManagement_ERR_7551");
+  if (!IsRunDone()) return;
+  throw VyrWithReason(VyrTopOpInError("TopOpIntHybOpInvalidRunManagement_ERR_7551"),
+                      "the operator has run: make a new one");
 }
 
 void VyrExtHybSplit::DumpInputs() {
