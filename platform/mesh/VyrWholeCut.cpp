@@ -96,8 +96,8 @@ void VyrWholeCut::ReportInnerVertices(const VyrBody* operand, const VyrSmartBody
 }
 
 VyrBody* VyrWholeCut::Cut(VyrBody* operand, VyrBody* reference, std::vector<Pack>& packs, bool stopAtClosure) {
-  if (cutting_) VyrTopCutting::ActivateCutting(cutting_, operand, 0);
   VyrTopologicalOperator(factory_, &data_).RecalculateTouched(operand);
+  if (cutting_) VyrTopCutting::ActivateCutting(cutting_, operand, 0);
   VyrBody* const copy = factory_->CreateBody();
   try {
     const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy->CreateSmartDuplicator(operand, &data_));

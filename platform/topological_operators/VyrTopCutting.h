@@ -6,9 +6,8 @@
 class VyrTopCutting {
 public:
   // Mode 0 makes the links of the cutting body to the other one active, mode 1 quiet again. Without a cut body: to any.
+  // Corners that the cut may replace count as touched from then on.
   static void ActivateCutting(VyrBody* cutting, VyrBody* cut, int mode);
-  // A vertex that cuts an edge beside its end may take the place of that end, which then counts as touched.
-  static void TouchCorners(VyrBody* cutting, VyrBody* cut);
   static void DesactivateCutting(VyrBody* cutting);
   static void DesactivateCutting(VyrCell* cell);
   // Drops all links of a body, or of one cell, to the other body.

@@ -402,3 +402,16 @@ TEST_F(PolyhedralCut, GoesOnWhereABodyTouchesItselfInACorner) {
   cubes = trim(cubes, makeBox({10, 10, 0}), kUnited);
   EXPECT_NEAR(MeasureArea(cubes), 2200, 1e-6);
 }
+
+// A side of the pin is crossed so near to its end that a corner of the section takes the place of that: in the result,
+// not in the pin.
+TEST_F(PolyhedralCut, ATrimLeavesTheCornersOfItsInputs) {
+  VyrBody* const box = MakePoly(MakeFreeShells(MakeBox(factory_, VyrMathO, 10, 10, 10)));
+  const VyrMathAxis axis = VyrMathAxis::FromNormal({5, 0.001, -2}, {0, 0, 1});
+  VyrBody* const pin = VyrCreatePolyBody(&factory_, &data_, MakeFreeShells(MakeCylinder(factory_, axis, 3, 5)),
+                                         VyrTessSettings(0.02, VyrMathInfinite, VyrPI));
+  const int count = pin->GetNbCells(0);
+  const std::unique_ptr<VyrPolyCutOper> trim(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, box, pin, -1, -1));
+  trim->Run();
+  EXPECT_EQ(pin->GetNbCells(0), count);
+}

@@ -357,11 +357,10 @@ void VyrExtHybBoolean::ReleaseCuttingBody() {
 }
 
 void VyrExtHybBoolean::ActivateCuttings(VyrBody* cut) {
+  GetTopoOperator()->RecalculateTouched(cut);
   if (duplicatedCuttingBody_ && VyrTopCutting::IsCuttingOrLyingOn(duplicatedCuttingBody_, cut)) {
     VyrTopCutting::ActivateCutting(duplicatedCuttingBody_, cut, 0);
   }
-  GetTopoOperator()->RecalculateTouched(cut);
-  VyrTopCutting::TouchCorners(duplicatedCuttingBody_, cut);
 }
 
 void VyrExtHybBoolean::DisconnectWithOwnJournal(VyrBody* cut, const std::function<void()>& steps) {

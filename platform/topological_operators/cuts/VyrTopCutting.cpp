@@ -26,6 +26,21 @@ void Switch(VyrCell* cell, const VyrBody* cut, bool active) {
   }
 }
 
+// A vertex that cuts an edge beside its end takes the place of that end.
+void TouchCorners(VyrCell* cutting, const VyrBody* cut) {
+  if (cutting->GetDimension() > 0 || !cutting->HasLyingLinks()) return;
+  const VyrMathPoint point = static_cast<VyrVertex*>(cutting)->GetMathPoint();
+  const double reach = VyrContactNodes::kReach * cutting->GetTolerance().GetResolution();
+  for (int i = 1; const VyrLyingLink* const link = cutting->GetLyingLinks().GetLink(i); ++i) {
+    if (!link->active || link->support->GetDimension() != 1) continue;
+    VyrVertex* ends[2];
+    static_cast<VyrEdge*>(link->support)->GetVertices(ends[0], ends[1]);
+    for (VyrVertex* const end : ends) {
+      if (end && end->GetMathPoint().DistanceTo(point) < reach && (!cut || end->IsIn(cut))) end->Touch();
+    }
+  }
+}
+
 // No more objects than there is room for, at any depth.
 bool HoldsFew(const VyrTopology& holder, int& room) {
   for (const VyrUse& use : holder.GetUses()) {
@@ -58,25 +73,9 @@ void VyrTopCutting::ActivateCutting(VyrBody* cutting, VyrBody* cut, int mode) {
   if (!cutting) return;
   VyrListPtrVyrCell cells;
   cutting->GetAllCells(cells);
-  for (VyrCell* const cell : cells) Switch(cell, cut, mode == 0);
-}
-
-void VyrTopCutting::TouchCorners(VyrBody* cutting, VyrBody* cut) {
-  if (!cutting) return;
-  VyrListPtrVyrCell vertices;
-  cutting->GetAllCells(vertices, 0);
-  for (VyrCell* const cell : vertices) {
-    if (!cell->HasLyingLinks()) continue;
-    const VyrMathPoint point = static_cast<VyrVertex*>(cell)->GetMathPoint();
-    const double reach = VyrContactNodes::kReach * cell->GetTolerance().GetResolution();
-    for (int i = 1; const VyrLyingLink* const link = cell->GetLyingLinks().GetLink(i); ++i) {
-      if (!link->active || link->support->GetDimension() != 1) continue;
-      VyrVertex* ends[2];
-      static_cast<VyrEdge*>(link->support)->GetVertices(ends[0], ends[1]);
-      for (VyrVertex* const end : ends) {
-        if (end && end->GetMathPoint().DistanceTo(point) < reach && end->IsIn(cut)) end->Touch();
-      }
-    }
+  for (VyrCell* const cell : cells) {
+    Switch(cell, cut, mode == 0);
+    if (mode == 0) TouchCorners(cell, cut);
   }
 }
 
