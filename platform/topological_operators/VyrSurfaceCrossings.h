@@ -4,6 +4,7 @@
 
 #include "VyrContactPhase.h"
 #include "VyrEdgeCrossings.h"
+#include "VyrFaceTrimmer.h"
 #include "VyrSurLimits.h"
 
 // Surfaces against surfaces: their branches, cut at the nodes that the edges have given, lie in one face of each
@@ -80,6 +81,12 @@ private:
   // An edge that hardly leaves the other surface may be told to touch it, and the branch crosses it all the same on its
   // way from one face to the next one.
   void AddStopsBetweenFaces(Branch& branch);
+  static std::vector<VyrFaceTrimmer::Piece> TrimWay(const Branch& branch, const Stop& start, const Stop& end,
+                                                    int operand, const VyrFace* face);
+  // At a place on the border of one of the faces.
+  Stop AddStop(const Branch& branch, double onPCurve, int operand, VyrFace* own, VyrFace* other);
+  // Where it comes over a seam and turns back: the search for edges takes that for one touch of the seam.
+  std::vector<Stop> AddStopsOfTurn(const Branch& branch, const Stop& start, const Stop& end, int operand);
   std::optional<Stop> FindStopBetweenFaces(const Branch& branch, const Stop& start, const Stop& end, int operand);
   void AddPieceOf(const Branch& branch, Stop& start, Stop& end);
   // Beside a pole the branch may turn round its vertex within the resolution: on the way to `to` it starts behind that.

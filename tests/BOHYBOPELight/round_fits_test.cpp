@@ -560,6 +560,15 @@ TEST_F(RoundFits, PutABallIntoABoreUnderASlope) {
   }
 }
 
+// They cross along a line that comes over the seam of the groove and turns back.
+TEST_F(RoundFits, PutABallIntoTheGrooveOfAnOuterRing) {
+  VyrBody* const groove = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0, 0, 0.0046577}, kY, -kX), 8, 2)));
+  VyrBody* const pipe = Trim(Pin({-0.005, -0.002, -2}, 12, 4), Pin({0, 0, -10}, 9, 20), 1, -1);
+  VyrBody* const race = Trim(pipe, groove, 1, -1);
+  VyrBody* const ball = Keep(Sphere({-4.0046346, -6.9255537, -0.002}, 2)(*factory_));
+  EXPECT_NEAR(MeasureVolume(Trim(race, ball, 1, 1)), MeasureVolume(race) + MeasureVolume(ball), 0.01);
+}
+
 // The line on which both touch meets the rim a hair's breadth beside a corner of that.
 TEST_F(RoundFits, PutABallIntoAWiderGrooveBesideItsSeam) {
   VyrBody* const groove = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0, -0.003631, 0}, kY, -kX), 9, 2)));
