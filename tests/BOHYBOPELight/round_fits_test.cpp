@@ -398,6 +398,14 @@ TEST_F(RoundFits, PartABallInItsCup) {
   PartBy(Wall({-0.0015, -60, -60}, kY), half, std::abs(MeasureVolume(half)), 1);
 }
 
+// The slit between both is so narrow at the first wall that a look across it from the cup sees the ball.
+TEST_F(RoundFits, PartABallOverItsCupTwice) {
+  VyrBody* const cup = Trim(Plate(-10, 10), Keep(Sphere({0, 0, -0.0043}, 3)(*factory_)), 1, -1);
+  VyrBody* const whole = Trim(cup, Keep(Sphere({0.001, 0, 0.0001}, 3)(*factory_)), 1, 1);
+  VyrBody* const half = Trim(whole, Wall({-60, 2.208, -60}, kX), -1, -1);
+  PartBy(Wall({-0.0033, -60, -60}, kY), half, std::abs(MeasureVolume(half)), 0.01);
+}
+
 // The plates overlap by little, with bores of one size.
 TEST_F(RoundFits, CutAPlateWithItsPinByTheNextPlate) {
   constexpr double kOverlap = 0.0042, kBore = 36 * kPi;

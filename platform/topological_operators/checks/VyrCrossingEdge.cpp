@@ -36,16 +36,16 @@ int FindSide(const VyrFace& face, const VyrSurface& surface, const VyrMathPoint&
   return 0;
 }
 
-// The face lies to one side of its edge.
-int FindSideBeside(const VyrFace& face, const VyrSurface& surface, const VyrMathPoint& from, const VyrMathVector& along,
+// The way leads from the edge into the face: behind a slit there may be another part of it, on the other side.
+int FindSideBeside(const VyrEdge& edge, const VyrCrvParam& at, const VyrFace& face, const VyrSurface& surface,
                    double depth) {
+  const VyrMathPoint from = edge.GetCurve()->EvalPoint(at);
   VyrSurParam foot;
-  VyrMathVector normal;
+  VyrMathVector normal, along;
   if (face.GetSurface()->GetParam(from, foot) == 0 || !face.EvalNormal(foot, normal)) return 0;
-  VyrMathVector across = normal ^ along;
-  if (across.Normalize() == 0) return 0;
-  const int side = FindSide(face, surface, from, across, depth);
-  return side != 0 ? side : FindSide(face, surface, from, -across, depth);
+  if (!edge.GetTangent(at, along)) return 0;
+  VyrMathVector inwards = (normal ^ along) * edge.GetSideInFace(&face);
+  return inwards.Normalize() == 0 ? 0 : FindSide(face, surface, from, inwards, depth);
 }
 
 // How far faces may lie beside each other's places: as far as their gaps add up to.
@@ -167,9 +167,8 @@ bool VyrLeadsThrough(VyrEdge& edge, const VyrFace& face, const VyrBody& body) {
     const VyrFacePlace located = VyrLocateInFace(&face, foot, room);
     if (located.edge) return LeadsThroughAt(located, edge, at, body, room);
     if (located.position != -1) return false;
-    const VyrMathVector along = edge.GetCurve()->EvalFirstDerivative(at);
     const auto findSide = [&](int i) {
-      return FindSideBeside(static_cast<const VyrFace&>(*beside[i]), surface, place, along, room);
+      return FindSideBeside(edge, at, static_cast<const VyrFace&>(*beside[i]), surface, room);
     };
     return findSide(1) * findSide(2) == -1;
   });
