@@ -164,7 +164,7 @@ void Bridge(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* cut, VyrBody* 
   if (!face.Get()) return;
   VyrTopData silent(topData->GetSoftwareConfiguration());
   VyrTopBooleanOperator op(factory, &silent);
-  const VyrScratch<VyrBody> whole(factory, op.IntersectShells(shell, face.Get(), nullptr, nullptr, 0, nullptr));
+  const VyrScratch<VyrBody> whole(factory, op.IntersectShells(shell, face.Get(), nullptr, nullptr, 1, nullptr));
   if (!whole.Get()) return;
   VyrTopCutting::DesactivateCutting(whole.Get());
   op.SetWorkingBody(whole.Get());

@@ -35,6 +35,9 @@ public:
   }
   // Curves that were only tried go, after an error all that was made. The cells found belong to no domain.
   void Run();
+  // What two walls within the resolution of each other have in common with the other operand is a line there and back:
+  // a cut parts both along it, a section has nothing there.
+  void LeaveOutReturns() { leavesOutReturns_ = true; }
   // Runs and puts one wire for each string and one vertex domain for each isolated vertex into the body. False when
   // nothing was found.
   bool FillBody();
@@ -56,6 +59,7 @@ private:
   VyrBody* into_;
   VyrContacts contacts_;
   VyrWireCrossings::Options wireOptions_;
+  bool leavesOutReturns_ = false;
   std::vector<String> strings_;
   VyrListPtrVyrVertex isolated_;
   std::vector<VyrListPtrVyrEdge> rims_;

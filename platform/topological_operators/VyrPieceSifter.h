@@ -26,6 +26,8 @@ public:
   // Where an edge only grazes a face, the branches of both faces beside it may come as one piece, or one that is in
   // neither: what then ends freely goes.
   void DropDeadEnds();
+  // What leads along two walls of a closed operand, within the resolution of each other, from where it ends freely.
+  void DropReturns();
 
 private:
   // All along it there is another one, across no more than a gap.

@@ -19,9 +19,9 @@ public:
   using VyrTopologicalOperator::IntersectShells;
   using VyrTopologicalOperator::IntersectWires;
   // All common curves and isolated touching points in a new body that the caller removes; null when there are none.
-  // With keepSigns the edges keep one running sense along each string. `confusionBorders` gets one list of edges
-  // (VyrListPtrVyrEdge*) for each region in which the shells coincide.
-  VyrBody* IntersectShells(VyrBody* a, VyrBody* b, VyrShell* onlyA, VyrShell* onlyB, int keepSigns,
+  // When a cut follows they also part walls that lie within the resolution of each other. `confusionBorders` gets one
+  // list of edges (VyrListPtrVyrEdge*) for each region in which the shells coincide.
+  VyrBody* IntersectShells(VyrBody* a, VyrBody* b, VyrShell* onlyA, VyrShell* onlyB, int cutFollows,
                            VyrListPtrKroVoidP* confusionBorders);
   VyrBody* IntersectWiresShells(VyrBody* wires, VyrBody* shells, VyrWire* onlyWire, VyrShell* onlyShell);
   // As IntersectWires, but computed in the surfaces of the shell on which both wires lie.

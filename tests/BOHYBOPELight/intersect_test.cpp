@@ -6,6 +6,7 @@
 #include "HybridTest.h"
 #include "JoinedSheets.h"
 #include "MovedBody.h"
+#include "PatchBody.h"
 #include "SplitFactories.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
@@ -23,6 +24,7 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
+#include "VyrPrismBasic.h"
 #include "VyrSurface.h"
 #include "VyrTessSettings.h"
 #include "WavySheets.h"
@@ -500,6 +502,26 @@ TEST_F(Intersections, CrossABoxOfJoinedSheetsAtFlatAngles) {
     const double length = way.Norm() * (it.end - it.height) / it.slope;
     EXPECT_NEAR(MeasureLength(section), 2 * (it.width + length), 0.1);
   }
+}
+
+// The roof reaches out beyond the wall below it, and both lines of the section are one there.
+TEST_F(Intersections, EndWhereASolidHasNoWidthLeft) {
+  constexpr double kWidth = 0.0006;
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, kX, kY));
+  std::vector<VyrSurParam> corners;
+  for (const auto& [x, y] : {std::pair(0.0, 0.0), {10.0, 0.0}, {10.0, 10.0}, {-1.0, 10.0}, {0.0, 10 - kWidth}})
+    corners.emplace_back(x, y, plane);
+  PatchBody profile(*factory_);
+  profile.AddFace(plane, {profile.MakePolygon(plane, corners)});
+  VyrPrismBasic prism(factory_, NewData(), Keep(profile.MakeShell()), kZ, 0, 10);
+  prism.SetSurfacicResult(0);
+  prism.Run();
+  const VyrBody* const section =
+      Intersect(Keep(prism.GetResult()), Keep(MakeSheet(*factory_, {-20, -20, 5}, kX * 40, kY * 40)));
+  ASSERT_TRUE(section);
+  ASSERT_EQ(section->GetNbDomains(), 1);
+  EXPECT_TRUE(section->GetDomain(1)->IsClosed());
+  EXPECT_NEAR(MeasureLength(section), 40, 2 * kWidth);
 }
 
 // The dome and the sheet below its top lie on one circle, but nowhere together, or only on a part of it: the sheet has

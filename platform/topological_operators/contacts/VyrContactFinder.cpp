@@ -85,6 +85,7 @@ void VyrContactFinder::SettlePieces() {
   uniter.Run();
   sifter.DropOverlaps();
   sifter.DropDeadEnds();
+  if (leavesOutReturns_) sifter.DropReturns();
   VyrThinWedges(contacts_).EndAtNodes();
   VyrNodeLayer(contacts_).LayBetweenCells();
 }

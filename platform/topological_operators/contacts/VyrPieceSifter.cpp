@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "VyrCurveFoot.h"
+#include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
@@ -567,6 +568,29 @@ bool VyrPieceSifter::IsPartOfTouch(const Piece& piece) const {
   const double bend = GetBend(*piece.pcurves[0]->GetSurface(), at[0], across, normals[0]) -
                       GetBend(*piece.pcurves[1]->GetSurface(), at[1], across, normals[0]);
   return sine * sine < 2 * std::abs(bend) * resolution_;
+}
+
+void VyrPieceSifter::DropReturns() {
+  const std::vector<VyrFewList<int>> around = pieces_.FindAtNodes();
+  std::vector<int> degrees = pieces_.CountAtNodes();
+  const auto returnsIn = [&](const Piece& piece, int k) {
+    return std::ranges::any_of(piece.others[k], [&](const auto& way) { return way.face != piece.supports[k]; }) &&
+           std::ranges::all_of(operands_[k].shells, [](const VyrDomain* shell) { return shell->IsClosed(); });
+  };
+  const auto isReturn = [&](int i) {
+    const Piece& piece = pieces_[i];
+    return !piece.isDropped && piece.branches > 0 && piece.branches % 2 == 0 &&
+           (returnsIn(piece, 0) || returnsIn(piece, 1));
+  };
+  for (int end = 0; end < nodes_.Size(); ++end) {
+    for (int node = end; degrees[node] == 1 && !operands_.IsOnFreeBorder(nodes_[node]);) {
+      const auto next = std::ranges::find_if(around[node], isReturn);
+      if (next == around[node].end()) break;
+      Piece& piece = pieces_[*next];
+      node = piece.nodes[piece.nodes[0] == node];
+      pieces_.DropWithPlaces(piece, degrees);
+    }
+  }
 }
 
 void VyrPieceSifter::DropDeadEnds() {

@@ -444,10 +444,11 @@ void VyrSurfaceCrossings::AddEnds(Branch& branch) const {
     // The branch passes the node itself. Where that stands for a gap the end is in it, too.
     const auto isThere = [&](const Stop& stop) { return stop.node == node && stop.distance < resolution_; };
     if (!operands_.HasGaps() && std::ranges::any_of(stops, isThere)) return Stop{end, -1};
+    // A closed branch comes back to the place, and ends there once more.
     const VyrMathPoint point = branch.GetPoint(end);
-    std::erase_if(stops, [&](const Stop& stop) {
-      return stop.node == node && branch.GetPoint(stop.at).DistanceTo(point) <= nodes_.GetReach(node);
-    });
+    const auto isNear = [&](double at) { return branch.GetPoint(at).DistanceTo(point) <= nodes_.GetReach(node); };
+    std::erase_if(
+        stops, [&](const Stop& stop) { return stop.node == node && isNear(stop.at) && isNear(0.5 * (stop.at + end)); });
     // Beside the edge the branch goes on past its node.
     if (std::ranges::count(stops, node, &Stop::node)) return Stop{end, -1};
     return Stop{end, node, point.DistanceTo(nodes_[node].point)};

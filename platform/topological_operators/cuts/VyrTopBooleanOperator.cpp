@@ -125,13 +125,14 @@ VyrTopBooleanOperator* VyrCreateTopBooleanOperator(VyrGeoFactory* factory, VyrTo
   return new VyrTopBooleanOperator(factory, data, body);
 }
 
-VyrBody* VyrTopBooleanOperator::IntersectShells(VyrBody* a, VyrBody* b, VyrShell* onlyA, VyrShell* onlyB, int,
-                                                VyrListPtrKroVoidP* confusionBorders) {
+VyrBody* VyrTopBooleanOperator::IntersectShells(VyrBody* a, VyrBody* b, VyrShell* onlyA, VyrShell* onlyB,
+                                                int cutFollows, VyrListPtrKroVoidP* confusionBorders) {
   if (VyrIsMissing({a, b})) return nullptr;
   VyrBody* const result = a->GetFactory()->CreateBody();
   VyrContactFinder finder(result, GetSoftwareConfiguration());
   finder.SetOperand(0, GetOperand(a, onlyA, 2));
   finder.SetOperand(1, GetOperand(b, onlyB, 2));
+  if (!cutFollows) finder.LeaveOutReturns();
   VyrBody* const filled = FillResult(finder, result, GetJournal());
   if (filled && confusionBorders) {
     for (const VyrListPtrVyrEdge& rim : finder.GetRims()) confusionBorders->Append(new VyrListPtrVyrEdge(rim));

@@ -130,7 +130,7 @@ void VyrTopCompatible::Imprint(VyrBody* next) {
   // Cells that both hold are no contact; those of a copy are.
   const VyrBodyOwner copy(VyrTopologicalOperator(GetFactory(), &data_).ActivateBodies(next, present) ? next : nullptr);
   VyrTopBooleanOperator intersect(GetFactory());
-  const VyrBodyOwner found(intersect.IntersectShells(present, next, nullptr, nullptr, 0, nullptr));
+  const VyrBodyOwner found(intersect.IntersectShells(present, next, nullptr, nullptr, 1, nullptr));
   VyrBody* const cutting = found ? found.get() : nothing.get();
   if (found) VyrTopCutting::DesactivateCutting(cutting);
   if (isSecond) {

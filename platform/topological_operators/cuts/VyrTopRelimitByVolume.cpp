@@ -37,7 +37,7 @@ int VyrTopRelimitByVolume::RunOperator() {
   const auto remove = [](VyrBody* body) { body->GetFactory()->Remove(body); };
   using Owner = std::unique_ptr<VyrBody, decltype(remove)>;
   VyrTopBooleanOperator intersect(GetFactory());
-  const Owner cutting(intersect.IntersectShells(relimited_, volume_, nullptr, nullptr, 0, nullptr), remove);
+  const Owner cutting(intersect.IntersectShells(relimited_, volume_, nullptr, nullptr, 1, nullptr), remove);
   if (cutting) VyrTopCutting::DesactivateCutting(cutting.get());
   const Owner nothing(cutting ? nullptr : GetFactory()->CreateBody(), remove);
   const Owner parted(VyrMakePartedCopy(relimited_, cutting ? cutting.get() : nothing.get(), GetTopData()), remove);
