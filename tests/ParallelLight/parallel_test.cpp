@@ -76,6 +76,22 @@ TEST_F(Parallel, CrossesAnEdgeBesideWhichItRuns) {
   }
 }
 
+// What it cuts off beyond the edge is longer than a step of its trace.
+TEST_F(Parallel, GoesRoundPastAnEdgeThatItHardlyCrosses) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  plane->SetLimits({{0, 0, plane}, {20, 10, plane}});
+  VyrBody* const sheet = Keep(MakeSurfaceBody(*factory_, plane, 2));
+  for (const double over : {0.0015, 0.003, 0.006}) {
+    SCOPED_TRACE(over);
+    VyrBody* const circle =
+        Keep(MakeArcs(*factory_, VyrMathAxis::FromNormal({7, 5, 0}, {0, 0, 1}), 2, 0.3, 0.3 + Vyr2PI));
+    VyrBody* const result = Offset(circle, sheet, 1 + over, -1);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), (3 + over) * Vyr2PI, 1e-4);
+  }
+}
+
 TEST_F(Parallel, TellsWhereItsCornersComeFrom) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-10, -10, 0}, {50, 0, 0}, {0, 50, 0}));
   VyrBody* const corner = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}));

@@ -498,7 +498,14 @@ bool VyrTracer::GoOn(Cell& cell, const VyrTraceNode& from, double& length, VyrTr
   while (length >= resolution_ / 1000) {
     if (!Advance(cell, from, length, to, reached)) {
       length /= 2;
-    } else if (reached >= 0 && towards[reached] != 0 && to.point.DistanceTo(from.point) < resolution_ / 1000) {
+      continue;
+    }
+    const bool turnsBack = reached >= 0 && to.point.DistanceTo(from.point) < resolution_ / 1000;
+    const bool isLow = turnsBack && to.x[reached] <= cell.low[reached];
+    if (turnsBack && (isLow ? cell.lowIsLimit : cell.highIsLimit)[reached] && isLow == (from.dx[reached] > 0)) {
+      // The curve comes in over this limit, and leaves over it within the step.
+      length /= 2;
+    } else if (turnsBack && towards[reached] != 0) {
       // The curve turns back to the break that it comes from: the step is made across it.
       towards[reached] = 0;
       cell = GetCell(from, towards);
