@@ -146,7 +146,7 @@ void DropIfFlat(VyrFace* face, VyrBody* body, VyrTopData& data) {
   VyrEdgeChain chain;
   for (VyrCell* const next : sides) chain.edges.Append(static_cast<VyrEdge*>(next));
   chain.senses = {chain.edges[1]->GetEndVertex() == tip ? 1 : -1, chain.edges[2]->GetStartVertex() == tip ? 1 : -1};
-  VyrLayStraight(chain.edges, beyond);
+  VyrLayOnFaces(chain.edges, beyond);
   while (VyrDomain* const shell = face->GetBoundedDomain(body)) shell->RemoveCell(face);
   VyrTopologicalOperator(body->GetFactory(), &data, body).RemoveCell(face);
   VyrSubstitution(body, data.GetJournal()).ReplaceEdge(side, chain);
@@ -200,7 +200,7 @@ bool CutTip(VyrEdge* edge, VyrFace* face, VyrVertex* tip, VyrBody* body, VyrTopD
   VyrEdgeChain along;
   along.edges.Append(next);
   along.senses.Append(isForwards == isAtStart ? 1 : -1);
-  VyrLayStraight(along.edges, beyond);
+  VyrLayOnFaces(along.edges, beyond);
   substitution.ReplaceEdge(parts.edges[isAtStart ? 1 : 2], along);
   for (int i = 1; i <= face->GetNbDomains(); ++i) face->GetDomain(i)->RemoveCell(next);
   return true;

@@ -52,8 +52,8 @@ struct VyrWayInFace {
 
 // Gives an edge the p-curve there, unless it has one on that surface.
 void VyrGivePCurve(VyrEdge* edge, const VyrWayInFace& way);
-// From end to end, on the surfaces of faces where the edges have none yet.
-void VyrLayStraight(const VyrListPtrVyrEdge& edges, const VyrListPtrVyrCell& faces);
+// Draws edges on the surfaces of faces where they have no p-curve yet: straight from end to end where they run so.
+void VyrLayOnFaces(const VyrListPtrVyrEdge& edges, const VyrListPtrVyrCell& faces);
 
 // Links an edge to a face in which it lies, and gives it the p-curve there.
 void VyrLayEdgeIn(VyrEdge* edge, const VyrWayInFace& way, bool active);

@@ -59,7 +59,7 @@ private:
   // Where neighbours without width went, both sides of a piece may have become one: nothing is left of it.
   void DropFoldedPieces(const std::vector<std::pair<VyrFace*, VyrListPtrVyrFace>>& parted);
   // Gives them their own ways in the faces of the edge whose place several take.
-  void LayStraightBeside(const VyrEdge& old, VyrListPtrVyrEdge& edges);
+  void LayBeside(const VyrEdge& old, VyrListPtrVyrEdge& edges);
   VyrListPtrVyrFace FindPinchedFaces() const;
   // Edges that have taken the place of two sides of a face: it has no width there.
   std::vector<std::pair<VyrFace*, VyrListPtrVyrEdge>> FindFolds() const;

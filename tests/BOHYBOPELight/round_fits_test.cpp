@@ -131,6 +131,14 @@ TEST_F(RoundFits, PutADowelOverALowStep) {
   EXPECT_NEAR(MeasureVolume(Trim(Trim(low, high, 1, 1), dowel, 1, 1)), 31997.03, 0.1);
 }
 
+// The rim of the pin runs beside that of its bore, over the floor of the other one: what lies between them is left out.
+TEST_F(RoundFits, PutAPinIntoOneOfTwoBoresThatCross) {
+  VyrBody* const plate = Trim(Plate(-10, 10), Pin({0.002, 0.001763, -4}, 4, 9, 0.092), 1, -1);
+  VyrBody* const bored = Trim(plate, Pin({5.682927, 0, -4}, 4, 9), 1, -1);
+  VyrBody* const pin = Pin({0.0005, 0, -4}, 4.0012, 5, 0.2864);
+  EXPECT_NEAR(MeasureVolume(Trim(bored, pin, 1, 1)), 15885.2, 0.1);
+}
+
 // A corner of the dowel gives way to one of the section beside it: in the result, not in the dowel.
 TEST_F(RoundFits, PutADowelIntoItsHalvesAndTakeItOutAgain) {
   VyrBody* const low = Trim(Plate(-9.995, 10), Pin({0.001, 0.003, -3.00465}, 4, 8), 1, -1);

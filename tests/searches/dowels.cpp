@@ -30,20 +30,29 @@ Spans Combine(const Spans& first, const Spans& second, const std::function<bool(
 
 struct Solid {
   VyrBody* body;
-  std::set<double> levels;
+  std::set<double> levels, turns;  // the outline changes at no other heights, and leaps only at these y
   std::function<Spans(double y, double z)> cross;
 
   double GetVolume() const {
-    constexpr double kStep = 0.01, kEnd = 25;
     double volume = 0;
     for (auto high = std::next(levels.begin()); high != levels.end(); ++high) {
       const double low = *std::prev(high);
-      for (double y = -kEnd + kStep / 2; y < kEnd; y += kStep) {
-        const Spans spans = cross(y, (low + *high) / 2);
-        for (std::size_t i = 0; i < spans.size(); i += 2) volume += (spans[i + 1] - spans[i]) * kStep * (*high - low);
-      }
+      for (auto end = std::next(turns.begin()); end != turns.end(); ++end)
+        volume += GetArea(*std::prev(end), *end, (low + *high) / 2) * (*high - low);
     }
     return volume;
+  }
+
+private:
+  double GetArea(double from, double to, double z) const {
+    const int count = static_cast<int>(std::ceil((to - from) / 0.01));
+    const double step = (to - from) / count;
+    double area = 0;
+    for (int k = 0; k < count; ++k) {
+      const Spans spans = cross(from + (k + 0.5) * step, z);
+      for (std::size_t i = 0; i < spans.size(); i += 2) area += (spans[i + 1] - spans[i]) * step;
+    }
+    return area;
   }
 };
 
@@ -82,7 +91,10 @@ private:
     const double turn = dice_.Chance(0.5) ? 0 : dice_.Between(0, Vyr2PI);
     SetTurn(turn);
     const VyrMathPoint foot(x * std::cos(turn) + y * std::sin(turn), y * std::cos(turn) - x * std::sin(turn), low);
-    return {shop_.Pin(foot, {0, 0, 1}, radius, high - low), {low, high}, [=](double at, double z) -> Spans {
+    return {shop_.Pin(foot, {0, 0, 1}, radius, high - low),
+            {low, high},
+            {y - radius, y + radius},
+            [=](double at, double z) -> Spans {
               const double half = std::sqrt(std::max(0., radius * radius - (at - y) * (at - y)));
               if (half == 0 || z < low || z > high) return {};
               return {x - half, x + half};
@@ -90,7 +102,10 @@ private:
   }
   Solid Block(double x, double y, double wide, double deep, double low, double high) {
     SetTurn(0);
-    return {shop_.Block({x, y, low}, wide, deep, high - low), {low, high}, [=](double at, double z) -> Spans {
+    return {shop_.Block({x, y, low}, wide, deep, high - low),
+            {low, high},
+            {y, y + deep},
+            [=](double at, double z) -> Spans {
               if (at < y || at > y + deep || z < low || z > high) return {};
               return {x, x + wide};
             }};
@@ -99,9 +114,10 @@ private:
 
   Solid Combine(const Solid& first, const Solid& second, Way way) {
     const auto isIn = [way](bool a, bool b) { return way == kUnion ? a || b : way == kCut ? a && !b : a && b; };
-    Solid result{nullptr, first.levels,
+    Solid result{nullptr, first.levels, first.turns,
                  [=](double y, double z) { return ::Combine(first.cross(y, z), second.cross(y, z), isIn); }};
     result.levels.insert(second.levels.begin(), second.levels.end());
+    result.turns.insert(second.turns.begin(), second.turns.end());
     result.body = way == kUnion ? shop_.Unite(first.body, second.body)
                   : way == kCut ? shop_.Cut(first.body, second.body)
                                 : shop_.Common(first.body, second.body);

@@ -77,7 +77,7 @@ TEST_F(CarriedLinks, StraightEdgesAreLaidUpToTheSeamOfASurface) {
     SCOPED_TRACE(angle);
     VyrBody* const line = Keep(MakePolyline(*factory_, {{2 * std::cos(angle), 2 * std::sin(angle), 1}, {2, 0, 1}}));
     VyrEdge* const edge = VyrCellsOf<VyrEdge>(line)[1];
-    VyrLayStraight({edge}, {VyrCellsOf<VyrFace>(tube)[1]});
+    VyrLayOnFaces({edge}, {VyrCellsOf<VyrFace>(tube)[1]});
     EXPECT_EQ(edge->GetCurve()->GetNbCurves(), 2);
     EXPECT_LT(edge->GetCurve()->GetGap(), 1e-3);
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <map>
+#include <memory>
 #include <optional>
 #include <utility>
 
@@ -26,8 +27,10 @@
 #include "VyrPLine.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrPointOnSurface.h"
+#include "VyrProjectionCrvSur.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
+#include "VyrWiden.h"
 
 namespace {
 bool AreOneOnEdge(const VyrContactSide& a, const VyrContactSide& b, double resolution) {
@@ -199,24 +202,63 @@ void VyrGivePCurve(VyrEdge* edge, const VyrWayInFace& way) {
   edge->SetCurve(merged, orientation);
 }
 
-void VyrLayStraight(const VyrListPtrVyrEdge& edges, const VyrListPtrVyrCell& faces) {
+namespace {
+// From end to end. An end on the seam of the surface is on the side from which the edge comes.
+VyrPCurve* DrawStraight(const VyrEdge& edge, VyrSurface* surface) {
+  const VyrCrvLimits limits = edge.GetLimits();
+  VyrSurParam middle, ends[2];
+  VyrCrvParam halfway;
+  halfway.SetParam(0.5, limits);
+  surface->GetParam(edge.GetCurve()->EvalPoint(halfway), middle);
+  for (const int end : {0, 1}) {
+    surface->GetParam(edge.GetCurve()->EvalPoint(end == 0 ? limits.GetLow() : limits.GetHigh()), ends[end]);
+    ends[end] = VyrGetNearestTurn(*surface, ends[end], middle);
+  }
+  return edge.GetFactory()->CreatePLine(surface, ends[0], ends[1]);
+}
+
+// Whether it passes where the middle of the edge lies on the surface, which may be a gap away.
+bool RunsAsEdge(const VyrPCurve& line, const VyrEdge& edge) {
+  VyrCrvParam halfway;
+  VyrSurParam foot;
+  halfway.SetParam(0.5, edge.GetLimits());
+  line.GetSurface()->GetParam(edge.GetCurve()->EvalPoint(halfway), foot);
+  const VyrMathPoint point = line.GetSurface()->EvalPoint(foot);
+  const VyrCrvLimits limits = line.GetLimits();
+  const double at = VyrFindNearest(line, point, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+  return line.EvalPoint({at, &line}).DistanceTo(point) < kVyrOnePlace * edge.GetTolerance().GetResolution();
+}
+
+VyrWayInFace DrawAsItRuns(VyrEdge* edge, VyrFace* face) {
+  VyrSurLimits around;
+  face->GetParamLimits(around);
+  const std::unique_ptr<VyrProjectionCrvSur> image(CreateProjection(edge->GetFactory(), edge->GetCurve(),
+                                                                    edge->GetLimits(), face->GetSurface(),
+                                                                    VyrWiden(*face->GetSurface(), around)));
+  image->BeginningCurve();
+  while (image->NextCurve()) {
+    VyrCrvParam from, to;
+    image->GetCurveParams(1, from, to);
+    if (!VyrCrvLimits(from, to).IsContaining(edge->GetLimits())) continue;
+    VyrPCurve* const pcurve = image->GetPCurve();
+    return {face, pcurve, pcurve->GetLimits()};
+  }
+  throw VyrTopOpIntError(15, "TopOpIntCurveOffEdge");
+}
+}  // namespace
+
+void VyrLayOnFaces(const VyrListPtrVyrEdge& edges, const VyrListPtrVyrCell& faces) {
   for (VyrCell* const cell : faces) {
     auto* const face = static_cast<VyrFace*>(cell);
-    VyrSurface* const surface = face->GetSurface();
     for (VyrEdge* const edge : edges) {
-      if (edge->GetCurve()->GetPCurve(surface)) continue;
-      const VyrCrvLimits limits = edge->GetLimits();
-      // An end on the seam of the surface is on the side from which the edge comes.
-      VyrSurParam middle, ends[2];
-      VyrCrvParam halfway;
-      halfway.SetParam(0.5, limits);
-      surface->GetParam(edge->GetCurve()->EvalPoint(halfway), middle);
-      for (const int end : {0, 1}) {
-        surface->GetParam(edge->GetCurve()->EvalPoint(end == 0 ? limits.GetLow() : limits.GetHigh()), ends[end]);
-        ends[end] = VyrGetNearestTurn(*surface, ends[end], middle);
-      }
-      if (VyrPLine* const line = edge->GetFactory()->CreatePLine(surface, ends[0], ends[1])) {
+      if (edge->GetCurve()->GetPCurve(face->GetSurface())) continue;
+      VyrPCurve* const line = DrawStraight(*edge, face->GetSurface());
+      if (!line) continue;
+      if (RunsAsEdge(*line, *edge)) {
         VyrGivePCurve(edge, {face, line, line->GetLimits()});
+      } else {
+        edge->GetFactory()->GiveUp(line);
+        VyrGivePCurve(edge, DrawAsItRuns(edge, face));
       }
     }
   }

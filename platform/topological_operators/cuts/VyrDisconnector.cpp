@@ -273,7 +273,7 @@ void VyrDisconnector::ReplaceStretches() {
 
 // ---- Faces
 
-void VyrDisconnector::LayStraightBeside(const VyrEdge& old, VyrListPtrVyrEdge& edges) {
+void VyrDisconnector::LayBeside(const VyrEdge& old, VyrListPtrVyrEdge& edges) {
   VyrListPtrVyrCell faces;
   old.GetBoundedCells(scope_, faces);
   for (VyrEdge*& edge : edges) {
@@ -283,7 +283,7 @@ void VyrDisconnector::LayStraightBeside(const VyrEdge& old, VyrListPtrVyrEdge& e
     // What is frozen takes no image.
     if (!std::ranges::all_of(faces, liesOn)) edge = borders_.Open(edge);
   }
-  VyrLayStraight(edges, faces);
+  VyrLayOnFaces(edges, faces);
 }
 
 namespace {
@@ -333,7 +333,7 @@ void VyrDisconnector::UniteEdges(const VyrNarrowRegions& narrow) {
     VyrEdge* const old = borders_.GetPresent(replaced);
     VyrEdgeChain chain = by;
     for (VyrEdge*& edge : chain.edges) edge = borders_.GetPresent(edge);
-    if (isDrawnAnew) LayStraightBeside(*old, chain.edges);
+    if (isDrawnAnew) LayBeside(*old, chain.edges);
     newEdges_.Remove(old);
     borders_.ReplaceEdge(old, chain);
     for (VyrEdge* const edge : chain.edges) united.AppendIfAbsent(edge);
