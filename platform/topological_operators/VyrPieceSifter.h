@@ -35,10 +35,11 @@ private:
   // Whether it leads from one edge to another one across a face. What stays on one of them is only in the gap of the
   // other one, too.
   bool PartsFace(const Piece& piece) const;
-  // Whether the section comes to the border of one of the faces in which the piece lies only by way of this one.
-  bool LeadsToBorder(const Piece& piece, const std::vector<VyrFewList<int>>& around) const;
+  // Whether the section comes to the border of one of the faces in which the piece lies only by way of this one. It
+  // does so `without` the piece of that number, which is about to go.
+  bool LeadsToBorder(const Piece& piece, const std::vector<VyrFewList<int>>& around, int without) const;
   // Where two walls meet at a flat angle the section may return along the other one, and parts both.
-  bool ComesBack(const Piece& piece, const std::vector<VyrFewList<int>>& around) const;
+  bool ComesBack(const Piece& piece, const std::vector<VyrFewList<int>>& around, int without = -1) const;
   std::optional<double> FindOnPiece(int node, const Piece& piece);
   void CutAtEnds(const VyrBoxTree& tree, VyrContactPieces::Cuts& cuts) const;
   // How far from a node the pieces along its edge may run.

@@ -14,7 +14,18 @@
 #include "WavySheets.h"
 
 namespace {
-class SplitsOfJoinedSheets : public JoinedSheetsTest {};
+class SplitsOfJoinedSheets : public JoinedSheetsTest {
+protected:
+  // What only touches the panel cuts nothing off, or is refused for that.
+  void CheckStaysWhole(VyrBody* panel, VyrBody* cutter) {
+    try {
+      EXPECT_FALSE(SplitShell(panel, cutter, -1));
+      EXPECT_NEAR(MeasureArea(SplitShell(panel, cutter, 1)), MeasureArea(panel), 0.003);
+    } catch (const VyrTopOpInError& error) {
+      EXPECT_STREQ(error.GetMsgId(), "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+    }
+  }
+};
 }  // namespace
 
 // The common edge runs on the sheet that was joined first, beside the other one.
@@ -435,7 +446,8 @@ TEST_F(SplitsOfJoinedSheets, StayWholeWhereAPinTouchesATipAtTheirJoint) {
   constexpr double kSlope = 0.01;
   const struct {
     double overlap, radius, beside;
-  } cases[] = {{0.0031, 6.4, -0.0005}, {0.0031, 6.4, 0.0005}, {0.004, 4, 0.001}, {0.006, 6.4, 0.0005}};
+  } cases[] = {
+      {0.0031, 6.4, -0.0005}, {0.0031, 6.4, 0.0005}, {0.0031, 4, -0.001}, {0.004, 4, 0.001}, {0.006, 6.4, 0.0005}};
   for (const auto& [overlap, radius, beside] : cases) {
     SCOPED_TRACE(overlap + beside);
     VyrBody* const panel = Join({Keep(MakeSheet(*factory_, {-10, -10, 0}, kX * 20, kY * 10)),
@@ -444,29 +456,44 @@ TEST_F(SplitsOfJoinedSheets, StayWholeWhereAPinTouchesATipAtTheirJoint) {
     VyrBody* const half = SplitShell(panel, ProjectDown(line, panel), -1);
     const VyrMathVector aside(-kSlope, -1, 0);
     const VyrMathAxis axis(VyrMathPoint(0, beside, -5) + aside * radius, aside, kZ ^ aside, kZ);
-    VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, radius, 10)));
-    EXPECT_FALSE(SplitShell(half, pin, -1));
-    EXPECT_NEAR(MeasureArea(SplitShell(half, pin, 1)), MeasureArea(half), 0.003);
+    CheckStaysWhole(half, Keep(MakeFreeShells(MakeCylinder(*factory_, axis, radius, 10))));
   }
 }
 
+// An outline has left a tip in the overlap of both sheets. It lies just inside a pin, or just outside of it.
+TEST_F(SplitsOfJoinedSheets, AreCutByAPinOnOneSideOfATipInTheirOverlap) {
+  constexpr double kSlope = 0.01, kRadius = 6.4214;
+  VyrBody* const panel = Join({Keep(MakePartOfDome(*factory_, 60, 60, {-10, -10, 0}, {10, 0, 0})),
+                               Keep(MakePartOfDome(*factory_, 60, 60, {-10, -0.0031, 0}, {10, 10, 0}))});
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{-15, -15 * kSlope, 15}, {15, 15 * kSlope, 15}}));
+  VyrBody* const half = SplitShell(panel, ProjectDown(line, panel), -1);
+  const auto makePin = [&](int side) {
+    const VyrMathVector aside(-kSlope, side, 0);
+    const VyrMathAxis axis(VyrMathPoint(0, -0.0005, -15) + aside * kRadius, aside, kZ ^ aside, kZ);
+    return Keep(MakeFreeShells(MakeCylinder(*factory_, axis, kRadius, 30)));
+  };
+  CheckParts(half, makePin(1), MeasureArea(half), 0.01);
+  CheckStaysWhole(half, makePin(-1));
+}
+
 // An outline has crossed their joint at a flat angle, and left it on the far side of its gap. The next cut meets the
-// joint between both places.
+// joint between both places, or where the tip behind it is narrower than the resolution.
 TEST_F(SplitsOfJoinedSheets, ArePartedAgainWhereAnOutlineHasCrossedTheirGap) {
-  constexpr double kGap = 0.03, kSlope = 0.06;
-  const Maker makers[] = {[](auto& factory) { return MakeSheet(factory, VyrMathO, kX * 20, kY * 10); },
-                          [](auto& factory) {
-                            return MakePartOfDome(factory, 20, 20, VyrMathO, {20, 10, 0});
-                          }};
-  for (const Maker& make : makers) {
+  const Maker makeFlat = [](auto& factory) { return MakeSheet(factory, VyrMathO, kX * 20, kY * 10); };
+  const Maker makeRound = [](auto& factory) { return MakePartOfDome(factory, 20, 20, VyrMathO, {20, 10, 0}); };
+  const struct {
+    Maker make;
+    double gap, slope, place;  // in gaps behind the nearer sheet
+  } cases[] = {{makeFlat, 0.03, 0.06, 0.5}, {makeRound, 0.03, 0.06, 0.5}, {makeRound, 0.01, 0.03, 1.05}};
+  for (const auto& [make, gap, slope, place] : cases) {
     VyrBody* const sheet = Keep(make(*factory_));
-    const VyrMathTransformation turn(VyrPI, VyrMathLine({10, 10 + kGap / 2, 0}, VyrMathDirection(0, 0, 1)));
+    const VyrMathTransformation turn(VyrPI, VyrMathLine({10, 10 + gap / 2, 0}, VyrMathDirection(0, 0, 1)));
     VyrBody* const panel = Join({sheet, Keep(MakeMoved(sheet, turn))});
-    VyrBody* const line = Keep(MakePolyline(*factory_, {{-5, 10 - 15 * kSlope, 50}, {25, 10 + 15 * kSlope, 50}}));
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{-5, 10 - 15 * slope, 50}, {25, 10 + 15 * slope, 50}}));
     for (const int side : {1, -1}) {
       SCOPED_TRACE(side);
       VyrBody* const half = SplitShell(panel, ProjectDown(line, panel), side);
-      VyrBody* const wall = Keep(MakeSheet(*factory_, {10 + kGap / kSlope / 2, -10, -50}, kY * 40, kZ * 100));
+      VyrBody* const wall = Keep(MakeSheet(*factory_, {10 + place * gap / slope, -10, -50}, kY * 40, kZ * 100));
       CheckParts(half, wall, MeasureArea(half), 0.01);
     }
   }

@@ -564,16 +564,23 @@ bool VyrContactNodes::IsBesideUsedOne(int node) const {
 int VyrContactNodes::FindAcrossTip(int node, const std::function<bool(int)>& isMeant) const {
   int found = -1;
   const VyrContactNode& own = nodes_[node];
-  const auto isAcross = [&](const VyrContactNode& other, int k) {
-    const VyrContactSide &a = own.sides[k], &b = other.sides[k];
-    return a.edge && b.edge && a.edge != b.edge && HaveCommonFace(a.edge, b.edge) &&
-           AreBesideOneCell(own.sides[1 - k], other.sides[1 - k]);
-  };
-  VisitNear(own.point, [&](int i) {
-    const VyrContactNode& other = nodes_[i];
-    if (i == node || other.main >= 0 || !Covers(i, own.point) || !isMeant(i)) return;
-    if ((isAcross(other, 0) || isAcross(other, 1)) && (found < 0 || i < found)) found = i;
-  });
+  for (const int k : {0, 1}) {
+    const VyrEdge* const edge = own.sides[k].edge;
+    if (!edge) continue;
+    const double reach = kReach * resolution_ + GetGap(own.sides[k]);
+    VyrListPtrVyrCell faces;
+    edge->GetBoundedCells(nullptr, faces);
+    for (VyrCell* const face : faces) {
+      const auto border = VyrFaceBorder::Get(static_cast<VyrFace*>(face));
+      for (const int use : border->FindUsesNear({own.point, own.point}, reach)) {
+        const VyrEdge* const next = border->GetUses()[use].edge;
+        for (const int i : next&& next != edge ? FindOnNear(k, next, own.point, reach) : std::vector<int>()) {
+          if (i == node || nodes_[i].main >= 0 || !AreBesideOneCell(own.sides[1 - k], nodes_[i].sides[1 - k])) continue;
+          if ((found < 0 || i < found) && isMeant(i)) found = i;
+        }
+      }
+    }
+  }
   return found;
 }
 

@@ -187,8 +187,12 @@ VyrEdge* VyrContactPieces::FindJointAlong(const Piece& piece, int number) const 
     return edge && VyrGetGapOf(edge) > resolution_ && operands_.GetFacesBeside(number, edge).Size() > 1;
   };
   VyrCell* const support = piece.supports[number];
-  if (support->GetDimension() == 1)
-    return isJoint(static_cast<VyrEdge*>(support)) ? static_cast<VyrEdge*>(support) : nullptr;
+  if (support->GetDimension() == 1) {
+    if (isJoint(static_cast<VyrEdge*>(support))) return static_cast<VyrEdge*>(support);
+    const auto joint = std::ranges::find_if(
+        piece.along[number], [&](const VyrCell* cell) { return isJoint(static_cast<const VyrEdge*>(cell)); });
+    return joint == piece.along[number].end() ? nullptr : static_cast<VyrEdge*>(*joint);
+  }
   const auto border = VyrFaceBorder::Get(static_cast<VyrFace*>(support));
   if (border->GetGap() <= resolution_) return nullptr;
   const VyrMathPoint middle = piece.GetMiddle();

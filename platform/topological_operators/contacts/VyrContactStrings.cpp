@@ -94,6 +94,16 @@ VyrVertex* VyrContactStrings::RequireVertex(int number) {
   return node.vertex;
 }
 
+namespace {
+// The edge of the face on which the piece lies; null when it runs inside.
+const VyrCell* FindBorderAlong(const VyrContactPiece& piece, int operand, const VyrFace& face) {
+  if (piece.supports[operand]->IsBounding(&face)) return piece.supports[operand];
+  const auto border =
+      std::ranges::find_if(piece.along[operand], [&](const VyrCell* edge) { return edge->IsBounding(&face); });
+  return border == piece.along[operand].end() ? nullptr : *border;
+}
+}  // namespace
+
 VyrEdge* VyrContactStrings::MakeEdge(Piece& piece, int sense) {
   VyrGeoFactory* const factory = into_->GetFactory();
   piece.edge = into_->CreateEdge(piece.curve, static_cast<short>(sense));
@@ -119,9 +129,10 @@ VyrEdge* VyrContactStrings::MakeEdge(Piece& piece, int sense) {
     }
     for (const VyrWayInFace& way : piece.others[k]) {
       if (way.face == link.support) continue;
-      if (!link.support->IsBounding(way.face)) {
+      const VyrCell* const border = FindBorderAlong(piece, k, *way.face);
+      if (!border) {
         VyrLayEdgeIn(piece.edge, way, true);
-      } else if (VyrGetGapOf(link.support) > resolution_) {
+      } else if (VyrGetGapOf(border) > resolution_) {
         VyrGivePCurve(piece.edge, way);  // the sheets end apart
       }
     }

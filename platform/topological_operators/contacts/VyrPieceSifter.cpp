@@ -391,7 +391,8 @@ void VyrPieceSifter::UniteEndsBesideNodes(const std::vector<int>& degrees) {
     // And beside the tip of a sheet it may end on the border behind that.
     const auto isBorder = [&](int next) {
       return degrees[next] == 0 && operands_.IsOnFreeBorder(nodes_[next]) &&
-             !nodes_[node].IsOnOtherCornerThan(nodes_[next]);
+             !nodes_[node].IsOnOtherCornerThan(nodes_[next]) &&
+             !operands_.LieAcrossFace(nodes_[node], nodes_[next], VyrContactNodes::kReach);
     };
     if (other < 0 && operands_.HasGaps() && !operands_.IsOnFreeBorder(nodes_[node]))
       other = nodes_.FindAcrossTip(node, isBorder);
@@ -468,14 +469,14 @@ bool VyrPieceSifter::PartsFace(const Piece& piece) const {
   });
 }
 
-bool VyrPieceSifter::LeadsToBorder(const Piece& piece, const std::vector<VyrFewList<int>>& around) const {
+bool VyrPieceSifter::LeadsToBorder(const Piece& piece, const std::vector<VyrFewList<int>>& around, int without) const {
   const auto leadsOn = [&](int k, const VyrFace* face, int from, int to) {
     const auto isOnBorder = [&](int node) {
       const VyrCell* const cell = nodes_[node].sides[k].GetCell();
       return cell && cell->IsBounding(face);
     };
     return !isOnBorder(from) && isOnBorder(to) && std::ranges::any_of(around[from], [&](int i) {
-      return &pieces_[i] != &piece && !pieces_[i].isDropped && pieces_[i].supports[k] == face;
+      return i != without && &pieces_[i] != &piece && !pieces_[i].isDropped && pieces_[i].supports[k] == face;
     });
   };
   return std::ranges::any_of(std::array{0, 1}, [&](int k) {
@@ -488,17 +489,17 @@ bool VyrPieceSifter::LeadsToBorder(const Piece& piece, const std::vector<VyrFewL
   });
 }
 
-bool VyrPieceSifter::ComesBack(const Piece& piece, const std::vector<VyrFewList<int>>& around) const {
+bool VyrPieceSifter::ComesBack(const Piece& piece, const std::vector<VyrFewList<int>>& around, int without) const {
   const bool isTwice = piece.branches > 1 || !piece.others[0].empty() || !piece.others[1].empty();
-  return isTwice && (PartsFace(piece) || LeadsToBorder(piece, around));
+  return isTwice && (PartsFace(piece) || LeadsToBorder(piece, around, without));
 }
 
 void VyrPieceSifter::DropOverlaps() {
   std::vector<int> degrees = pieces_.CountAtNodes();
   const std::vector<VyrFewList<int>> around = pieces_.FindAtNodes();
   std::optional<VyrBoxTree> tree;
-  const auto isOverlap = [&](const Piece& piece) {
-    if (ComesBack(piece, around)) return false;
+  const auto isOverlap = [&](const Piece& piece, int last) {
+    if (ComesBack(piece, around, last)) return false;
     // What ends within the gap leads nowhere else, either.
     if (piece.GetLength() < nodes_.GetReachAcross(operands_.GetWidestGap()) || pieces_.FindJointAlong(piece, 0) ||
         pieces_.FindJointAlong(piece, 1)) {
@@ -514,7 +515,7 @@ void VyrPieceSifter::DropOverlaps() {
     std::size_t upToBorder = 0;
     for (int node = end, last = -1; degrees[node] <= 2;) {
       const auto next = std::ranges::find_if(around[node], [&](int i) { return i != last && !pieces_[i].isDropped; });
-      if (next == around[node].end() || !isOverlap(pieces_[*next])) {
+      if (next == around[node].end() || !isOverlap(pieces_[*next], last)) {
         spur.resize(upToBorder);
         break;
       }
