@@ -11,9 +11,6 @@ public:
   void Run();
   // At the given place of the vertex.
   void ComputeGuidesForGivenPoint(bool isRetry = false);
-  // Over a step between faces that meet at a flat angle their edge moves far aside, and others there another way, or
-  // not at all.
-  void FreezeWhereGuidesPart();
 
 private:
   bool IsTracing() const;

@@ -207,21 +207,22 @@ TEST_F(VertexGuides, EdgesEndWhereTheFacesMeet) {
   }
 }
 
-// Sheets of 10 by 10 beside the y-axis, two in a row, which rise by a tenth behind a fold. A step of 0.02 moves that by
-// 0.2. Where it would go forward on one half and back on the other, its halves would not meet any more; nor would folds
-// that cross, or one that ends at another that stays.
+// Sheets of 10 by 10 beside the y-axis, two in a row, which rise behind a fold. A step of 0.02 moves a flat one by 0.2.
+// Where it would go forward on one half and back on the other, its halves would not meet any more; nor would folds that
+// cross, or one that ends at another that stays.
 TEST_F(VertexGuides, AFlatFoldIsClosedWhereItsHalvesStillMeet) {
   constexpr double kStep = 0.02;
   struct Case {
     const char* name;
     std::vector<std::array<double, 2>> steps;  // of each row
-    double fold, across;                       // the slope to the right
+    double fold, rise, across;                 // the slopes behind the fold and to the right
     double expected;
   };
-  const Case cases[] = {{"alike", {{0, 0}, {kStep, kStep}}, 0, 0, -0.2},
-                        {"by turns", {{0, kStep}, {kStep, 0}}, 0, 0, 0},
-                        {"crossing", {{0, kStep}, {kStep, 0}}, 0, 0.1, 0},
-                        {"beside one that stays", {{0, kStep}, {0, 0}, {kStep, kStep}}, 10, 0.1, 10}};
+  const Case cases[] = {{"alike", {{0, 0}, {kStep, kStep}}, 0, 0.1, 0, -0.2},
+                        {"by turns", {{0, kStep}, {kStep, 0}}, 0, 0.1, 0, 0},
+                        {"crossing", {{0, kStep}, {kStep, 0}}, 0, 0.1, 0.1, 0},
+                        {"crossing, less flat", {{0, kStep}, {kStep, 0}}, 0, 0.5, 0.5, 0},
+                        {"beside one that stays", {{0, kStep}, {0, 0}, {kStep, kStep}}, 10, 0.1, 0.1, 10}};
   for (const Case& it : cases) {
     SCOPED_TRACE(it.name);
     std::vector<Polygon> sheets;
@@ -230,7 +231,7 @@ TEST_F(VertexGuides, AFlatFoldIsClosedWhereItsHalvesStillMeet) {
         const double x = 10.0 * column - 10, y = 10.0 * static_cast<double>(row) - 10;
         Polygon corners{{x, y}, {x + 10, y}, {x + 10, y + 10}, {x, y + 10}};
         for (VyrMathPoint& at : corners) {
-          const double rise = it.across * std::max(at.GetX(), 0.) + 0.1 * std::max(at.GetY() - it.fold, 0.);
+          const double rise = it.across * std::max(at.GetX(), 0.) + it.rise * std::max(at.GetY() - it.fold, 0.);
           at += VyrMathVector(0, 0, it.steps[row][column] + rise);
         }
         sheets.push_back(corners);

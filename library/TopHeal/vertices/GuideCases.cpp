@@ -48,25 +48,7 @@ void GuideCases::Run() {
   if (kind == GuideKind::Mixed && vertex_.TouchesGivenGeometry()) return ComputeGuidesForFlexMixCase();
   vertex_.ComputeGap(true, false);
   kind == GuideKind::Mixed ? ComputeGuidesForMixCase() : ComputeGuidesForSharpCase();
-  if (!run_.flexibleMode && vertex_.IsScar()) FreezeWhereGuidesPart();
-}
-
-void GuideCases::FreezeWhereGuidesPart() {
-  vertex_.ComputeGap(true, false);
-  constexpr double kFarthest = 5;  // in gaps, as for the place where three surfaces meet
-  const double farthest = kFarthest * vertex_.gaps_.present + 10 * run_.resolution;
-  std::vector<VyrMathPoint> guides;
-  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
-    VyrMathPoint guide;
-    if (edge->IsFrozen()) {
-      guide = vertex_.GetEndOf(edge);
-    } else if (!vertex_.GetGuidePoint(edge, guide)) {
-      continue;
-    }
-    const auto isApart = [&](const VyrMathPoint& other) { return guide.DistanceTo(other) > farthest; };
-    if (std::ranges::any_of(guides, isApart)) return vertex_.FreezeFor(" car les aretes s'ecartent");
-    guides.push_back(guide);
-  }
+  if (vertex_.IsScar()) vertex_.CheckGuides();
 }
 
 bool GuideCases::IsTracing() const {

@@ -119,8 +119,6 @@ void GuideCases::ComputeGuidesForMixCase_2sharps() {
   }
   vertex_.SetTargetPoint(VyrMathO + sum / count);
   vertex_.PlaceSmoothEdges();
-  // One fold runs through here: its halves go on from each other.
-  if (!run_.flexibleMode && !vertex_.IsFrozen()) vertex_.CheckGuides(true);
 }
 
 GuideSolvers::CuttingPlane GuideCases::MakePlaneAcross(VyrTopHealEdge* a, VyrTopHealEdge* b) {
@@ -247,8 +245,6 @@ void GuideCases::ComputeGuidesForMixCase_3sharps() {
   if (count == 0) return VyrKronull();
   vertex_.SetTargetPoint(VyrMathO + sum / count);
   vertex_.PlaceSmoothEdges();
-  if (vertex_.healedCurvesStatus_ == VyrTopHealVertex::kGuidesToCheck && !vertex_.IsFrozen())
-    vertex_.CheckGuides(false);
 }
 
 // ---- Around the mean of the sharp edges' ends
@@ -284,8 +280,6 @@ void GuideCases::ComputeGuidesForSharpAndSmoothWithMP() {
   vertex_.SetTargetPoint(mean);
   for (VyrTopHealEdge* const edge : sharps) ComputeGuidesForSharpWithMP(edge, mean);
   vertex_.PlaceSmoothEdges();
-  if (vertex_.healedCurvesStatus_ == VyrTopHealVertex::kGuidesToCheck && !vertex_.IsFrozen())
-    vertex_.CheckGuides(false);
 }
 
 void GuideCases::ComputeGuidesForSharpAndFreeWithMP() {

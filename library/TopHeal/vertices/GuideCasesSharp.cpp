@@ -181,7 +181,6 @@ void GuideCases::ComputeGuidesForSharpCase_4Standard(bool* success) {
   const int nbEdges = edges_.Size();
   vertex_.GetTrace() << "\nHvtx_SharpCase : NbEdges" << nbEdges;
   if (nbEdges < 4) vertex_.ThrowBadTopology();
-  const bool replacesFaces = run_.frsLevel != 0;
   if (vertex_.IsFreeLinked()) return ComputeGuidesForSharpCaseFreeLinked_4(success);
   const bool isGiven = vertex_.TouchesGivenGeometry();
   if (isGiven && nbEdges == 4) {
@@ -236,7 +235,6 @@ void GuideCases::ComputeGuidesForSharpCase_4Standard(bool* success) {
     VyrTopOpFace *const left = getFace(i - 1), *const right = getFace(i);
     vertex_.GiveGuide(edges[i + 1], left, combine(left, before[1], here[0]), right, combine(right, before[2], here[1]));
   }
-  if (replacesFaces && !run_.flexibleMode) vertex_.CheckGuides(true);
   if (success) *success = true;
 }
 

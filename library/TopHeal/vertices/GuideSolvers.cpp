@@ -307,9 +307,6 @@ bool GuideSolvers::IsExplainedByGap(const Corner& corner) {
         << " < maxdist = " << move << " pour l'edge : " << edge->GetEdge()->GetTag();
     return false;
   }
-  if (move > 10 * run_.resolution + vertex_.gaps_.present && vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP2_LGG)) {
-    vertex_.healedCurvesStatus_ = VyrTopHealVertex::kGuidesToCheck;
-  }
   return true;
 }
 

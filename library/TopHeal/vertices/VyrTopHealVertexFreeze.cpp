@@ -1,7 +1,6 @@
 // When a vertex keeps its place, how the healed zone grows around it, and what its neighbourhood allows.
 #include <algorithm>
 
-#include "GuideCases.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
@@ -49,7 +48,7 @@ void VyrTopHealVertex::PropagFrozenComputation() {
     if (!edge->IsGapLoaded()) edge->ComputeGaps();
     return edge->IsStoredGapAboveTrigger();
   };
-  if (std::none_of(edges.begin(), edges.end(), holds)) return GuideCases(*this).FreezeWhereGuidesPart();
+  if (std::none_of(edges.begin(), edges.end(), holds)) return CheckGuides();
   Freeze();
   GetTrace() << "\nHVTx frozen via PropagFrozenComputation";
 }

@@ -6,6 +6,7 @@
 #include "VyrInfoTopObject.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
+#include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrTopHealCasts.h"
@@ -148,37 +149,30 @@ void VyrTopHealVertex::CheckTwoEdgePoecs() {
   if (distance > gaps_.present) ThrowBadTopology();
 }
 
-void VyrTopHealVertex::CheckGuides(bool withGap) {
-  if (run_.flexibleMode) ThrowInvalidInput();
-  struct Guide {
-    VyrMathPoint point;
-    unsigned int tag;
+void VyrTopHealVertex::CheckGuides() {
+  if (run_.flexibleMode) return;  // there nothing stays as it is
+  ComputeGap(true, false);
+  const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
+  const auto isFlatFold = [this](VyrTopHealEdge* edge) {
+    constexpr double kFlat = VyrPI / 6;
+    if (edge->IsFreeBorder() || IsEdgeLocallySmooth(edge)) return false;
+    const double angle = edge->GetAngleAt(this);
+    return std::min(angle, VyrPI - angle) < kFlat;
   };
-  std::vector<Guide> guides;
-  for (VyrTopHealEdge* const edge : GetHealEdges()) {
-    VyrMathPoint point;
-    if (GetGuidePoint(edge, point)) guides.push_back({point, edge->GetEdge()->GetTag()});
-  }
-  if (guides.empty()) return;
-  const unsigned int tag = GetVertex()->GetTag();
-  VyrKroOutput& out = GetTrace();
-  out << "\n============================================================================ HVtx_" << tag
-      << "\n  NbEgs = " << edges_.Size() << " NbGPs = " << static_cast<int>(guides.size()) << "\nHVtx_" << tag
-      << " : ComputedGap : ";
-  HasGap() ? out << gaps_.present : out << "Pas de gap calcule";
-
-  const double gap = HasGap() ? gaps_.present : 0;
-  const double limit = withGap ? 1.2 * gap + 10 * run_.resolution : 10 * run_.resolution;
-  for (size_t a = 0; a < guides.size(); ++a) {
-    for (size_t b = a + 1; b < guides.size(); ++b) {
-      const double distance = guides[a].point.DistanceTo(guides[b].point);
-      if (distance < run_.vertexTriggerGap || distance < gap + run_.resolution) continue;
-      out << "\n dist(GP_" << guides[a].tag << ",GP_" << guides[b].tag << ")= " << distance;
-      const bool isFar = withGap && distance > 100 * run_.resolution && 100 * run_.resolution > gap;
-      if (!isFar && distance <= limit) continue;
-      out << "\n CheckGuidesRes: Freeze pour V_" << guides[a].tag;
-      return Freeze();
+  // In gaps. Over a step a sharp fold moves little more than that aside, but two may go opposite ways.
+  const double most = std::ranges::any_of(edges, isFlatFold) ? 1.2 : 3;
+  const double farthest = std::max(most * gaps_.present + run_.resolution, run_.vertexTriggerGap);
+  std::vector<VyrMathPoint> guides;
+  for (VyrTopHealEdge* const edge : edges) {
+    VyrMathPoint guide;
+    if (edge->IsFrozen()) {
+      guide = GetEndOf(edge);
+    } else if (!GetGuidePoint(edge, guide)) {
+      continue;
     }
+    const auto isApart = [&](const VyrMathPoint& other) { return guide.DistanceTo(other) > farthest; };
+    if (std::ranges::any_of(guides, isApart)) return FreezeFor(" car les aretes s'ecartent");
+    guides.push_back(guide);
   }
 }
 
