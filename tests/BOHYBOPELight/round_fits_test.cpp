@@ -139,6 +139,16 @@ TEST_F(RoundFits, PutAPinIntoOneOfTwoBoresThatCross) {
   EXPECT_NEAR(MeasureVolume(Trim(bored, pin, 1, 1)), 15885.2, 0.1);
 }
 
+// The corners of both ways stand two resolutions apart, and so do the places where their rims and sides cross.
+TEST_F(RoundFits, PutAShaftIntoAHubWithTheSameKeyway) {
+  const auto cutWay = [&](VyrBody* body, const VyrMathPoint& corner, double height) {
+    return Trim(body, Keep(MakeFreeShells(MakeBox(*factory_, corner, 2, 2, height))), 1, -1);
+  };
+  VyrBody* const hub = cutWay(Trim(Plate(0, 8), Pin({0, 0, -5}, 3, 20), 1, -1), {-0.999847, 2, -5}, 20);
+  VyrBody* const shaft = cutWay(Pin({0, 0.0015, -5}, 3.0005, 20), {-0.998, 2, 0}, 8);
+  EXPECT_NEAR(MeasureVolume(Trim(hub, shaft, 1, 1)), MeasureVolume(hub) + MeasureVolume(shaft), 0.1);
+}
+
 // A corner of the dowel gives way to one of the section beside it: in the result, not in the dowel.
 TEST_F(RoundFits, PutADowelIntoItsHalvesAndTakeItOutAgain) {
   VyrBody* const low = Trim(Plate(-9.995, 10), Pin({0.001, 0.003, -3.00465}, 4, 8), 1, -1);

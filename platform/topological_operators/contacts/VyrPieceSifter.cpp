@@ -313,10 +313,11 @@ bool AreBesideEachOther(const VyrContactNode& a, const VyrContactNode& b, int k,
          VyrGetDistanceFrom(*first, b.point) < resolution;
 }
 
-// One on an edge, and one in a face that ends there, hardly clear of it: where one edge of the other operand passes.
+// One on an edge, and one in a face that ends there, hardly clear of it: where one edge of the other operand passes. A
+// corner of that is a place of its own, whichever of its edges is known there.
 bool IsBesideEdge(const VyrContactNode& onEdge, const VyrContactNode& inFace, int k, double resolution) {
   const VyrEdge* const passing = onEdge.sides[1 - k].edge;
-  if (!passing || passing != inFace.sides[1 - k].edge) return false;
+  if (!passing || passing != inFace.sides[1 - k].edge || inFace.sides[1 - k].vertex) return false;
   const VyrContactSide &a = onEdge.sides[k], &b = inFace.sides[k];
   if (!a.edge || b.edge || b.vertex || !b.face || !a.edge->IsBounding(b.face)) return false;
   return VyrGetDistanceFrom(*a.edge, inFace.point) < kVyrAlongEdge * resolution;
