@@ -178,6 +178,20 @@ TEST_F(Junctions, ACircleRunsOverAFold) {
   }
 }
 
+// By less than the resolution, which either face may leave to the other one.
+TEST_F(Junctions, ACircleHardlyCrossesAnEdge) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  plane->SetLimits({{0, 0, plane}, {20, 10, plane}});
+  VyrBody* const sheet = Keep(MakeSurfaceBody(*factory_, plane, 2));
+  VyrBody* const centre = Keep(MakePointBody(*factory_, {7, 4.7, 0}));
+  for (const double radius : {3.0, 3.0002, 3.0009}) {
+    SCOPED_TRACE(radius);
+    const std::unique_ptr<VyrTopCircle> circle(VyrCreateTopCircle(factory_, &data_, centre, sheet, radius));
+    ASSERT_EQ(circle->Run(), 0);
+    EXPECT_NEAR(MeasureLength(Keep(circle->GetResult(nullptr))), Vyr2PI * radius, 1e-4);
+  }
+}
+
 TEST_F(Junctions, ACircleClosesOverTheGapOfJoinedSheets) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 20, 0})),
                            Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 20, 0}))};

@@ -163,7 +163,9 @@ double GetDistance(const std::vector<VyrTraceNode>& nodes, const VyrMathPoint& p
 std::vector<VyrSurSurBranch> FindCommonCurves(VyrSurface* surface, const VyrSurLimits& limits, VyrSphere* sphere) {
   const double resolution = surface->GetTolerance().GetResolution();
   const std::shared_ptr<const VyrGeoView> onSurface = VyrMakeView(surface, &limits), onSphere = VyrMakeView(sphere);
-  VyrExactMeeting meeting = VyrFindExactMeeting(surface, *onSurface, sphere, *onSphere, resolution);
+  // What is beyond a side belongs to the next face, also when it stays close beside.
+  const double exactness = resolution / 1000;
+  VyrExactMeeting meeting = VyrFindExactMeeting(surface, *onSurface, sphere, *onSphere, exactness);
   if (meeting.answer != VyrExactSections::Unknown) return std::move(meeting.branches);
   VyrPieceTree a(onSurface), b(onSphere);
   VyrSurSurSearch search(a, b, resolution);
