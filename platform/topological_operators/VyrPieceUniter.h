@@ -20,6 +20,8 @@ private:
   bool StaysInCrossing(const Piece& piece) const;
   // Those that lie on the same two joints.
   bool UniteNodesOfCrossings();
+  // On which the node lies. A section that ends beside a joint, within its gap, has come to it.
+  VyrEdge* FindEdgeAt(int node, int operand, bool isEnd) const;
   // On which the piece lies or beside which it stays; else what supports it.
   const VyrCell* FindEdgeAlong(const Piece& piece, int operand) const;
   // A vertex is one place, unless the other operand comes by more than once.

@@ -321,3 +321,28 @@ TEST_F(TrimsOfJoinedSheets, OfARoundedBlockAndItsCopyAlongItsWalls) {
     }
   }
 }
+
+// The halves of the bore meet in two corners: what comes to both there is at the nearer one.
+TEST_F(TrimsOfJoinedSheets, OfABoredBlockAndItsCopyAlongTheBore) {
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, VyrMathO, 10, 20, 10)));
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({5, 8, -5}), 2, 20)));
+  std::vector<VyrMathVector> shifts(8);
+  shifts[3] = {-0.001, 0, -0.0003};
+  shifts[6] = {0, 0.0011, 0};
+  shifts[7] = {0, 0, -0.002};
+  VyrBody* const joined = Keep(JoinShiftedFaces(Trim(box, pin, 1, -1), shifts));
+  VyrBody* const next = Keep(MakeMoved(joined, VyrMathTransformation({}, kZ * 7)));
+  EXPECT_NEAR(std::abs(MeasureVolume(Trim(joined, next, 1, 1))), 3 * (10 * 20 - 4 * kPi), 1);
+}
+
+// On one of the end walls the round edges cross at a flat angle, and the sheets below them end before they reach it.
+TEST_F(TrimsOfJoinedSheets, OfRoundEdgesThatCrossAtTheirEnds) {
+  VyrBody* const block = MakeRoundedBlock({3, 0, 1, 4});
+  const VyrMathTransformation up({}, kZ);
+  std::vector<VyrMathVector> shifts(10);
+  shifts[4] = {-0.01, 0.01, 0};
+  shifts[8] = {0.004, 0, 0};
+  VyrBody* const joined = Keep(JoinShiftedFaces(block, shifts, 0.1));
+  const double volume = MeasureVolume(Trim(block, Keep(MakeMoved(block, up)), 1, 1));
+  EXPECT_NEAR(std::abs(MeasureVolume(Trim(joined, Keep(MakeMoved(joined, up)), 1, 1))), std::abs(volume), 5);
+}

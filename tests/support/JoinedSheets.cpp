@@ -29,7 +29,7 @@ VyrBody* JoinShiftedFaces(VyrBody* body) {
                                  {-0.00001, 0.00044, 0.00019}});
 }
 
-VyrBody* JoinShiftedFaces(VyrBody* body, const std::vector<VyrMathVector>& shifts) {
+VyrBody* JoinShiftedFaces(VyrBody* body, const std::vector<VyrMathVector>& shifts, double tolerance) {
   VyrGeoFactory* const factory = body->GetFactory();
   VyrTopData data;
   VyrListPtrVyrBody sheets;
@@ -40,7 +40,7 @@ VyrBody* JoinShiftedFaces(VyrBody* body, const std::vector<VyrMathVector>& shift
     sheets.Append(MakeMoved(extract.GetResult(), VyrMathTransformation({}, shifts.at(sheets.Size()))));
     factory->Remove(extract.GetResult());
   }
-  VyrBody* const joined = JoinSheets(sheets, 0.0075);
+  VyrBody* const joined = JoinSheets(sheets, tolerance);
   for (VyrBody* const sheet : sheets) factory->Remove(sheet);
   return joined;
 }

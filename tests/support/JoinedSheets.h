@@ -11,4 +11,4 @@ VyrBody* JoinSheets(VyrListPtrVyrBody sheets, double tolerance);
 // again over the gaps that this leaves. The result belongs to the caller.
 VyrBody* JoinShiftedFaces(VyrBody* body);
 // Each face by its own way.
-VyrBody* JoinShiftedFaces(VyrBody* body, const std::vector<VyrMathVector>& shifts);
+VyrBody* JoinShiftedFaces(VyrBody* body, const std::vector<VyrMathVector>& shifts, double tolerance = 0.0075);

@@ -71,6 +71,19 @@ bool HaveCommonFace(const VyrCell* cell, const VyrCell* other) {
   return std::ranges::any_of(bounded, [&](const VyrCell* one) { return HaveCommonFace(one, other); });
 }
 
+// Of both edges; halves of a circle have two. Null for none.
+VyrVertex* FindCorner(const VyrEdge& edge, const VyrEdge& other, const VyrMathPoint& point) {
+  VyrListPtrVyrCell corners;
+  edge.GetCommonCells(&other, corners, 0);
+  VyrVertex* nearest = nullptr;
+  for (VyrCell* const cell : corners) {
+    auto* const corner = static_cast<VyrVertex*>(cell);
+    if (!nearest || corner->GetMathPoint().DistanceTo(point) < nearest->GetMathPoint().DistanceTo(point))
+      nearest = corner;
+  }
+  return nearest;
+}
+
 // On both sides of a narrow face, away from its tip.
 bool PassEachOther(const VyrEdge& edge, const VyrEdge& other, const VyrMathPoint& point) {
   constexpr double kAway = 3;  // in widths of the face
@@ -312,9 +325,7 @@ void VyrContactNodes::Join(int node, int operand, const VyrContactSide& side) {
   VyrContactSide& known = nodes_[node].sides[operand];
   const VyrCell *const edge = known.edge, *const vertex = known.vertex;
   if (!known.vertex && !side.vertex && known.edge && side.edge && known.edge != side.edge) {
-    VyrListPtrVyrCell corners;
-    known.edge->GetCommonCells(side.edge, corners, 0);
-    auto* const corner = static_cast<VyrVertex*>(corners[1]);
+    VyrVertex* const corner = FindCorner(*known.edge, *side.edge, nodes_[node].point);
     const bool isAtTip = std::max(GetGap(known), GetGap(side)) > 0 && HaveCommonFace(known.edge, side.edge) &&
                          !PassEachOther(*known.edge, *side.edge, nodes_[node].point);
     if (corner && (isAtTip || IsAtCorner(node, *corner, {known.edge, side.edge}))) known.vertex = corner;

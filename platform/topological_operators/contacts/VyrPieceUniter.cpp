@@ -9,9 +9,12 @@
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
+#include "VyrFaceBorder.h"
 #include "VyrFewList.h"
 #include "VyrJointSides.h"
+#include "VyrMathConstants.h"
 #include "VyrNodeLayer.h"
 #include "VyrOpenEnds.h"
 #include "VyrVertex.h"
@@ -64,14 +67,35 @@ bool VyrPieceUniter::StaysInCrossing(const Piece& piece) const {
          !operands_.LieAcrossFace(nodes_[start], nodes_[end]);
 }
 
+VyrEdge* VyrPieceUniter::FindEdgeAt(int node, int k, bool isEnd) const {
+  const VyrContactSide& side = nodes_[node].sides[k];
+  if (side.edge || !isEnd || !side.face) return side.edge;
+  const VyrMathPoint& point = nodes_[node].point;
+  const auto border = VyrFaceBorder::Get(side.face);
+  if (border->GetGap() <= resolution_) return nullptr;
+  VyrEdge* nearest = nullptr;
+  double least = VyrMathInfinite;
+  for (const int use : border->FindUsesNear({point, point}, border->GetGap() + resolution_)) {
+    VyrEdge* const joint = border->GetUses()[use].edge;
+    const double distance = joint ? VyrGetDistanceFrom(*joint, point) : VyrMathInfinite;
+    if (distance >= least || distance > VyrGetGapOf(joint) + resolution_) continue;
+    least = distance;
+    nearest = joint;
+  }
+  return nearest;
+}
+
 bool VyrPieceUniter::UniteNodesOfCrossings() {
+  const std::vector<int> degrees = pieces_.CountAtNodes();
   bool hasUnited = false;
   std::map<std::pair<VyrEdge*, VyrEdge*>, std::vector<int>> known;  // only looked up
   const int count = nodes_.Size();
   for (int node = 0; node < count; ++node) {
     const auto& sides = nodes_[node].sides;
-    VyrEdge* const edges[] = {sides[0].edge, sides[1].edge};
-    if (nodes_[node].main >= 0 || !edges[0] || !edges[1] || sides[0].vertex || sides[1].vertex) continue;
+    if (nodes_[node].main >= 0 || sides[0].vertex || sides[1].vertex) continue;
+    const bool isEnd = degrees[node] == 1;
+    VyrEdge* const edges[] = {FindEdgeAt(node, 0, isEnd), FindEdgeAt(node, 1, isEnd)};
+    if (!edges[0] || !edges[1]) continue;
     const VyrMathPoint& point = nodes_[node].point;
     std::vector<int>& ofBoth = known[{edges[0], edges[1]}];
     const auto one = std::ranges::find_if(ofBoth, [&](int other) {
