@@ -6,7 +6,6 @@
 
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
-#include "VyrCellCrossings.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -17,6 +16,7 @@
 #include "VyrLoadTimeSwitches.h"
 #include "VyrMathBox.h"
 #include "VyrScratch.h"
+#include "VyrSelfCrossing.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrVertex.h"

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "VyrCheckDiagnosis.h"
-#include "VyrCrvParam.h"
 
 class VyrSideBySide;
 
@@ -24,5 +23,3 @@ std::optional<std::pair<VyrEdge*, VyrEdge*>> VyrFindNewBorderCrossing(const VyrF
 std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b, VyrBody* places = nullptr);
 // Who asks for many pairs of the same faces keeps what was found out about each.
 bool VyrDoFacesCross(VyrFace* a, VyrFace* b, VyrSideBySide* views = nullptr);
-// The two parameters at which an edge passes one place, in rising order.
-std::optional<std::pair<VyrCrvParam, VyrCrvParam>> VyrFindSelfCrossing(const VyrEdge* edge);

@@ -149,6 +149,14 @@ TEST_F(RoundFits, PutAShaftIntoAHubWithTheSameKeyway) {
   EXPECT_NEAR(MeasureVolume(Trim(hub, shaft, 1, 1)), MeasureVolume(hub) + MeasureVolume(shaft), 0.1);
 }
 
+// What they have in common are slivers, whose sides come together beside their tips.
+TEST_F(RoundFits, FindWhatADowelAndItsHalvesHaveInCommon) {
+  VyrBody* const low = Trim(Plate(-10, 10), Pin({-0.0005, 0.001954, -6}, 3, 11, 0.8365), 1, -1);
+  VyrBody* const high = Trim(Plate(-0.001, 10.001), Pin({-0.00182, 0.001, -5}, 3, 11, 4.106), 1, -1);
+  VyrBody *const whole = Trim(low, high, 1, 1), *const dowel = Pin({0.001, -0.0015, -6}, 3.001736, 12);
+  EXPECT_NEAR(MeasureVolume(Trim(whole, dowel, -1, -1)), 0.5, 0.02);
+}
+
 // A corner of the dowel gives way to one of the section beside it: in the result, not in the dowel.
 TEST_F(RoundFits, PutADowelIntoItsHalvesAndTakeItOutAgain) {
   VyrBody* const low = Trim(Plate(-9.995, 10), Pin({0.001, 0.003, -3.00465}, 4, 8), 1, -1);

@@ -646,6 +646,8 @@ TEST_F(Checkers, NewEdgesAreSeenToCrossTheBorder) {
     double height, top;
     bool crosses;
   } cases[] = {{"clear of the border", plane, 10, 9.99, false},
+               {"beside the border, hardly nearer than the resolution", plane, 10, 10 - 0.8 * resolution, false},
+               {"on the border", plane, 10, 10, true},
                {"through it for a moment", plane, 10, 10.002, true},
                {"clear of the pole", sphere, pole, pole - 0.1, false},
                {"past the pole within the resolution", sphere, pole, pole - 0.5 * resolution, true}};

@@ -10,7 +10,6 @@
 #include "VyrContactFinder.h"
 #include "VyrCrossingDepth.h"
 #include "VyrCurveFoot.h"
-#include "VyrCurveLength.h"
 #include "VyrCylinder.h"
 #include "VyrDomain.h"
 #include "VyrEdge.h"
@@ -21,13 +20,13 @@
 #include "VyrFaceLocator.h"
 #include "VyrFlatTips.h"
 #include "VyrGeoFactory.h"
-#include "VyrIntersectionCrvCrv.h"
 #include "VyrIntersectionPCrvPCrv.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
 #include "VyrPoint.h"
+#include "VyrSelfCrossing.h"
 #include "VyrSheetCrossing.h"
 #include "VyrSideBySide.h"
 #include "VyrSurface.h"
@@ -221,10 +220,28 @@ double GetRoom(const VyrBorderUse& a, const VyrBorderUse& b) {
          std::max({a.edge->GetTolerance().GetResolution(), a.edge->GetCurve()->GetGap(), b.edge->GetCurve()->GetGap()});
 }
 
+// Whether one use passes another one inside the face, hardly nearer than the resolution: either may lie beside its
+// place.
+bool PassesInside(const VyrFace& face, const VyrBorderUse& a, const VyrBorderUse& b, const VyrCrvParam& from,
+                  const VyrCrvParam& to) {
+  const double low = std::min(b.start, b.end).GetParam(), high = std::max(b.start, b.end).GetParam();
+  const double least = face.GetTolerance().GetResolution() / 2;
+  return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, [&](double ratio) {
+    const VyrCrvParam at(std::lerp(from.GetParam(), to.GetParam(), ratio), a.pcurve);
+    const VyrMathPoint place = a.pcurve->EvalPoint(at);
+    const VyrCrvParam foot(VyrFindNearest(*b.pcurve, place, low, high), b.pcurve);
+    const VyrMathVector way = place - b.pcurve->EvalPoint(foot);
+    VyrMathVector normal, along;
+    return way.Norm() > least && face.EvalNormal(a.pcurve->EvalSurParam(at), normal) &&
+           b.edge->GetTangent(b.edge->GetCurve()->ConvertParam(foot, b.edge->GetCurve()), along) &&
+           (normal ^ along) * way * b.edge->GetSideInFace(&face) > 0;
+  });
+}
+
 // How two uses of a face's border meet away from the vertices that their edges have in common, and from further ones.
 // Edges that leave one tangentially part some way behind it.
-std::optional<VyrCheckDiagnosis::Contact> FindContactBeside(const VyrListPtrVyrCell& further, const VyrBorderUse& a,
-                                                            const VyrBorderUse& b) {
+std::optional<VyrCheckDiagnosis::Contact> FindContactBeside(const VyrFace& face, const VyrListPtrVyrCell& further,
+                                                            const VyrBorderUse& a, const VyrBorderUse& b) {
   const std::unique_ptr<VyrIntersectionPCrvPCrv> crossing(
       VyrCreateIntersection(a.edge->GetFactory(), nullptr, a.pcurve, {a.start, a.end}, b.pcurve, {b.start, b.end}));
   crossing->Run();
@@ -252,13 +269,14 @@ std::optional<VyrCheckDiagnosis::Contact> FindContactBeside(const VyrListPtrVyrC
     const bool staysAtVertex = std::any_of(common.begin(), common.end(), [&](const VyrCell* vertex) {
       return Covers(vertex, ends[0], tolerance) && Covers(vertex, ends[1], tolerance);
     });
-    if (staysAtVertex) continue;
+    if (staysAtVertex || PassesInside(face, a, b, from, to)) continue;
     const bool parts = (isAtCommon(ends[0]) && !isAtEnd(ends[1])) || (isAtCommon(ends[1]) && !isAtEnd(ends[0]));
     if (!parts) return VyrCheckDiagnosis::kCommonStretch;
   }
   crossing->BeginningPoint();
   while (crossing->NextPoint()) {
-    if (isAtCommon(crossing->GetMathPoint(1))) continue;
+    const VyrCrvParam place = crossing->GetCurveParam(1);
+    if (isAtCommon(crossing->GetMathPoint(1)) || PassesInside(face, a, b, place, place)) continue;
     // Their ends may lie apart at the vertex: one of them stays with the other from there.
     const auto parts = [&](const VyrBorderUse& own, const VyrBorderUse& other, int number) {
       const double at = crossing->GetCurveParam(number).GetParam();
@@ -274,14 +292,14 @@ std::optional<VyrCheckDiagnosis::Contact> FindContactBeside(const VyrListPtrVyrC
 std::optional<VyrCheckDiagnosis::Contact> FindBorderContact(const VyrFace& face, const VyrBorderUse& a,
                                                             const VyrBorderUse& b) {
   if (a.edge == b.edge) return std::nullopt;
-  const auto contact = FindContactBeside({}, a, b);
+  const auto contact = FindContactBeside(face, {}, a, b);
   if (!contact) return std::nullopt;
   const double tolerance = GetRoom(a, b);
   const VyrFlatTips besideFirst(face, *a.edge, tolerance), besideSecond(face, *b.edge, tolerance);
   if (besideFirst.Hold(b.edge) || besideSecond.Hold(a.edge)) return std::nullopt;
   VyrListPtrVyrCell ends = besideFirst.FindEndsOn(b.edge);
   ends.Append(besideSecond.FindEndsOn(a.edge));
-  return ends.Size() ? FindContactBeside(ends, a, b) : contact;
+  return ends.Size() ? FindContactBeside(face, ends, a, b) : contact;
 }
 
 bool LiesOn(VyrVertex* vertex, const VyrListPtrVyrCell& cells) {
@@ -360,42 +378,6 @@ bool CrossAlong(VyrEdge* edge, const VyrFace& a, const VyrFace& b) {
 // each other, they touch.
 bool CrossWithinGaps(const VyrFace& a, const VyrFace& b, const VyrBody& contacts) {
   return !AreOnOneSurface(a, b) && VyrCrossWithin(a, b, contacts, GetPlay(a, b));
-}
-
-// How far the tangent turns on the way; a crossing with itself takes half a turn at least.
-double MeasureTurn(const VyrCurve* curve, double from, double to) {
-  constexpr int kSteps = 16;
-  double turn = 0;
-  VyrMathVector last;
-  for (int i = 0; i <= kSteps; ++i) {
-    VyrMathVector tangent = curve->EvalFirstDerivative({from + (to - from) * i / kSteps, curve});
-    if (tangent.Normalize() == 0) continue;
-    if (i > 0) turn += std::atan2((last ^ tangent).Norm(), last * tangent);
-    last = tangent;
-  }
-  return turn;
-}
-
-std::optional<std::pair<VyrCrvParam, VyrCrvParam>> FindSelfCrossing(VyrCurve* curve, double from, double to,
-                                                                    int depth) {
-  if (depth == 0 || MeasureTurn(curve, from, to) < 0.9 * VyrPI) return std::nullopt;
-  const double middle = 0.5 * (from + to);
-  const std::unique_ptr<VyrIntersectionCrvCrv> crossing(
-      VyrCreateIntersection(curve->GetFactory(), nullptr, curve, curve));
-  crossing->SetLimits({{from, curve}, {middle, curve}}, 1);
-  crossing->SetLimits({{middle, curve}, {to, curve}}, 2);
-  crossing->Run();
-  crossing->BeginningPoint();
-  while (crossing->NextPoint()) {
-    const VyrCrvParam first = crossing->GetCurveParam(1), second = crossing->GetCurveParam(2);
-    // The halves share the middle; a closed curve also its ends.
-    const double apart = second.GetParam() - first.GetParam();
-    const double speed = curve->EvalFirstDerivative({middle, curve}).Norm();
-    const double least = std::max(1e-3 * (to - from), 8 * curve->GetTolerance().GetResolution() / (speed + 1e-300));
-    if (apart > least && apart < to - from - least) return std::pair(first, second);
-  }
-  if (const auto found = FindSelfCrossing(curve, from, middle, depth - 1)) return found;
-  return FindSelfCrossing(curve, middle, to, depth - 1);
 }
 
 // ---- Pieces of a flat border that come near each other
@@ -787,12 +769,4 @@ bool VyrDoFacesCross(VyrFace* a, VyrFace* b, VyrSideBySide* views) {
   const auto contact = VyrFindContact(a, b, places.get());
   if (contact && *contact != VyrCheckDiagnosis::kTouch && !CrossWithinGaps(*a, *b, *places)) return true;
   return VyrFindSheetCrossing(*a, *b, isShared).has_value();
-}
-
-std::optional<std::pair<VyrCrvParam, VyrCrvParam>> VyrFindSelfCrossing(const VyrEdge* edge) {
-  if (VyrGetEvenSpeed(*edge->GetCurve()) > 0) return std::nullopt;  // a line or an arc
-  VyrCrvParam from, to;
-  edge->GetEndParams(from, to);
-  const auto [low, high] = std::minmax({from.GetParam(), to.GetParam()});
-  return FindSelfCrossing(edge->GetCurve(), low, high, 6);
 }

@@ -4,15 +4,23 @@
 #include <array>
 #include <vector>
 
+#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
+#include "VyrPCurve.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
 
 namespace {
+
+// An edge as it is drawn on the face, which may end a gap beside the next one.
+VyrCurve* GetImage(const VyrFace& face, const VyrEdge& edge) {
+  VyrPCurve* const pcurve = edge.GetPCurve(&face);
+  return pcurve ? static_cast<VyrCurve*>(pcurve) : edge.GetCurve();
+}
 
 // Whether the border neither crosses itself nor comes back where an edge leads on from one of its ends, away from
 // another border edge there: into the face, or at a flat angle round what is outside.
@@ -20,17 +28,20 @@ bool PartsFrom(const VyrFace& face, const VyrEdge& edge, const VyrVertex& from, 
                double tolerance) {
   constexpr std::array kRatios{0.001, 0.004, 0.016, 0.0625, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875};
   constexpr double kFlat = 0.1;  // sine
-  const VyrEdgeCurve *const curve = edge.GetCurve(), *const beside = border.GetCurve();
+  const VyrCurve *const image = GetImage(face, edge), *const beside = GetImage(face, border);
+  const VyrCrvLimits limits = border.GetCurve()->ConvertLimits(border.GetLimits(), beside);
   const bool isStart = edge.GetStartVertex() == &from;
   VyrCrvParam start, end;
   edge.GetEndParams(start, end);
   for (const double ratio : kRatios) {
     VyrCrvParam at;
     at.SetParam(isStart ? ratio : 1 - ratio, start, end);
-    const VyrMathPoint place = curve->EvalPoint(at);
-    const VyrCrvParam foot = VyrFindFootOn(border, place);
-    const VyrMathVector way = place - beside->EvalPoint(foot);
+    const VyrMathPoint place = image->EvalPoint(edge.GetCurve()->ConvertParam(at, image));
+    const VyrCrvParam nearest(VyrFindNearest(*beside, place, limits.GetLow().GetParam(), limits.GetHigh().GetParam()),
+                              beside);
+    const VyrMathVector way = place - beside->EvalPoint(nearest);
     if (way.Norm() <= tolerance) continue;
+    const VyrCrvParam foot = border.GetCurve()->ConvertParam(nearest, border.GetCurve());
     VyrSurParam there;
     VyrMathVector normal, along, onwards;
     if (!face.GetSurface()->GetParam(place, there) || !face.EvalNormal(there, normal) ||
@@ -86,8 +97,7 @@ VyrFlatTips::VyrFlatTips(const VyrFace& face, VyrEdge& border, double tolerance)
       return PartsFrom(face, *step.edge, *step.from, border, tolerance / 2);
     };
     // A strip that is only just wide enough to be a face may have tips as well.
-    const auto first = steps.back().edge == &border ? steps.begin() : steps.end() - 1;
-    const auto end = std::find_if(first, steps.end(), leaves);
+    const auto end = std::find_if(steps.begin(), steps.end(), leaves);
     if (end == steps.end()) continue;
     for (auto step = steps.begin(); step != end; ++step) {
       edges_.Append(step->edge);

@@ -7,6 +7,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
 #include "VyrMacroPoint.h"
+#include "VyrSelfCrossing.h"
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
 

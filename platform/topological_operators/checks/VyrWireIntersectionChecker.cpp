@@ -5,6 +5,7 @@
 #include "VyrCellCrossings.h"
 #include "VyrEdge.h"
 #include "VyrMathBox.h"
+#include "VyrSelfCrossing.h"
 #include "VyrTolerance.h"
 #include "VyrWire.h"
 
