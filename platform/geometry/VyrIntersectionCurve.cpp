@@ -27,4 +27,9 @@ void VyrIntersectionCurve::Grow(double& low, double& high) {
   GetMaxRange(widestLow, widestHigh);
   low = std::clamp(widestLow, low, low_);
   high = std::clamp(widestHigh, high_, high);
+  // Lines reach farther than their limits, which follow.
+  for (int i = 1; i <= GetNbCurves(); ++i) {
+    VyrCurve* const curve = GetCurve(i);
+    curve->Extend(ConvertLimits({{low, this}, {high, this}}, curve));
+  }
 }

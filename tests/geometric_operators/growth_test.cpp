@@ -70,6 +70,17 @@ protected:
     }
     return Keep(factory_->CreateIntersectionCurve(lines[0], limits[0], lines[1], limits[1], pairs, 0));
   }
+  VyrCurve* FoldOfPlanes() {
+    VyrPLine* lines[2];
+    for (VyrPLine*& line : lines) line = Keep(factory_->CreatePLine(Plane({}, kZ), {1, 0}, {4, 0}));
+    VyrMathSetOfPointsND pairs(2);
+    for (const VyrCrvParam& end : {lines[0]->GetLimits().GetLow(), lines[0]->GetLimits().GetHigh()}) {
+      const double pair[] = {end.GetParam(), end.GetParam()};
+      pairs.AddPoint(pair);
+    }
+    return Keep(
+        factory_->CreateIntersectionCurve(lines[0], lines[0]->GetLimits(), lines[1], lines[1]->GetLimits(), pairs, 0));
+  }
   VyrSurface* Cone() { return Keep(factory_->CreateCone(VyrMathAxis(), 5, VyrPIBY4, 0, Vyr2PI, -7, 20)); }
 };
 
@@ -85,6 +96,7 @@ TEST_F(Growth, CurvesAreLengthenedInPlaceAndKeepTheirOldPoints) {
       {"edge curve", Keep(factory_->CreateEdgeCurve({Spline()}))},
       {"intersection curve", Section()},
       {"line on two equal surfaces", Ruling(Cone(), Cone(), 4, 9)},
+      {"p-lines of an intersection", FoldOfPlanes()},
   };
   for (const auto& one : cases) {
     for (const int direction : {1, -1}) {
@@ -107,6 +119,11 @@ TEST_F(Growth, CurvesAreLengthenedInPlaceAndKeepTheirOldPoints) {
       const VyrCrvParam reached = direction > 0 ? after.GetHigh() : after.GetLow();
       EXPECT_GE(direction * (reached.GetParam() - end.GetParam()), 2.5 - 1e-4);
       EXPECT_GT(one.curve->EvalPoint(reached).DistanceTo(one.curve->EvalPoint(end)), 2);
+      const auto* const edgeCurve = dynamic_cast<const VyrEdgeCurve*>(one.curve);
+      for (int i = 1; edgeCurve && i <= edgeCurve->GetNbCurves(); ++i) {
+        const VyrCurve* const part = edgeCurve->GetCurve(i);
+        EXPECT_TRUE(part->GetLimits().IsContaining(edgeCurve->ConvertLimits(after, part), 1e-6));
+      }
       EXPECT_TRUE(one.curve->IsEqualForCrvParam(direction > 0 ? after.GetLow() : after.GetHigh(),
                                                 direction > 0 ? before.GetLow() : before.GetHigh()));
     }
