@@ -44,6 +44,8 @@ private:
   // From an end of a stretch on (sense 1) or back (-1), to where the edge leaves the resolution or ends. The search may
   // have known a part of the surface only.
   double FindEndOfStretch(double at, int sense) const;
+  // How far from the edge a face beside it meets the surface; -1 where it only touches that.
+  double GetWayAside(const VyrFace& face, const Sample& sample) const;
   // Between two samples at which the member has opposite signs.
   Sample FindZero(Sample low, Sample high, double Sample::*value) const;
   // How far from the surface the edge would get past an end of a stretch before it turned back. A crossing just before

@@ -74,7 +74,7 @@ private:
   int AddPlaceBeside(int node, const VyrMathPoint& point);
   // Of a node, as seen from a branch: where a sheet ends on another one within a gap, that one is parted beside it.
   VyrMathPoint FindPlaceOn(const Branch& branch, int node) const;
-  // Of two nodes in one place one may lie beside the branch.
+  // Of two stops in one place one may lie beside the branch, also where that turns back at its node.
   void DropStopsBeside(Branch& branch) const;
   // The ends that are no stops yet. One in the gap of a joined edge belongs to the node there.
   void AddEnds(Branch& branch) const;

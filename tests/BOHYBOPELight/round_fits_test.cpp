@@ -449,6 +449,12 @@ TEST_F(RoundFits, CutABallByADiscOfItsSize) {
   PartBy(Wall({-60, -1.63, -60}, kX), rest, half + cap, 1);
 }
 
+// They cross beside the seam of the ball, which hardly dips into the wall of the disc there.
+TEST_F(RoundFits, TakeWhatABallAndADiscOfItsSizeHaveInCommon) {
+  VyrBody* const common = Trim(Keep(Sphere({0, 0, 0}, 9)(*factory_)), Pin({0, 0.00457, -0.00375}, 9, 2), -1, -1);
+  EXPECT_NEAR(MeasureVolume(common), kPi * (81 * 2 - 8. / 3), 0.1);
+}
+
 // The rim on which the disc leaves the ball runs into that level just beside the wall.
 TEST_F(RoundFits, CutADiscInABallWhereItsRimEnds) {
   VyrBody* const ball = Keep(Sphere({0, 0.002, 0.00419144}, 6)(*factory_));

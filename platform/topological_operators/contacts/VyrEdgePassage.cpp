@@ -141,6 +141,15 @@ double VyrEdgePassage::FindEndOfStretch(double at, int sense) const {
   return at;
 }
 
+double VyrEdgePassage::GetWayAside(const VyrFace& face, const Sample& sample) const {
+  VyrSurParam at;
+  VyrMathVector own;
+  face.GetSurface()->GetParam(sample.point, at);
+  if (!face.EvalNormal(at, own)) return -1;
+  const double sine = (own ^ sample.normal).Norm();
+  return sine > kVyrTangentSine ? std::abs(sample.height) / sine : -1;
+}
+
 VyrEdgePassage::Way VyrEdgePassage::FindWay(double from, double to) const {
   if (!beside_.Size()) return kLies;
   from = FindEndOfStretch(from, -1);
@@ -154,14 +163,7 @@ VyrEdgePassage::Way VyrEdgePassage::FindWay(double from, double to) const {
     const double height = std::abs(sample.height);
     heights.push_back(sample.height);
     if (i % kSteps == 0 && height > kLeaving * resolution_) leaves = true;
-    for (int k = 0; k < beside_.Size(); ++k) {
-      VyrSurParam at;
-      VyrMathVector own;
-      beside_[k + 1]->GetSurface()->GetParam(sample.point, at);
-      if (!beside_[k + 1]->EvalNormal(at, own)) continue;
-      const double sine = (own ^ sample.normal).Norm();
-      if (sine > kVyrTangentSine) aside[k] = std::max(aside[k], height / sine);
-    }
+    for (int k = 0; k < beside_.Size(); ++k) aside[k] = std::max(aside[k], GetWayAside(*beside_[k + 1], sample));
   }
   const auto [nearest, farthest] = std::minmax_element(aside.begin(), aside.end());
   const bool isPassing =
@@ -200,8 +202,12 @@ std::vector<double> VyrEdgePassage::FindPlaces(double from, double to) const {
   const Sample &first = samples.front(), &end = samples.back();
   // Between two turns the height changes its sign once at most.
   Sample turn = first;
+  // At a flat angle a face meets the surface clear of the edge, and crosses that twice, however little it dips in.
+  const auto isMetAside = [&](const Sample& sample) {
+    return std::ranges::any_of(beside_, [&](const VyrFace* face) { return GetWayAside(*face, sample) > resolution_; });
+  };
   const auto reach = [&](Sample next, double depth) {
-    if (depth < touching) next.height = 0;
+    if (depth < touching && !isMetAside(next)) next.height = 0;
     if (turn.height * next.height < 0) add(FindZero(turn, next, &Sample::height));
     turn = next;
   };

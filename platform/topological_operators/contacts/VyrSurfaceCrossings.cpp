@@ -413,8 +413,8 @@ void VyrSurfaceCrossings::DropStopsBeside(Branch& branch) const {
   for (std::size_t i = 1; i < stops.size();) {
     const Stop &a = stops[i - 1], &b = stops[i];
     const double farther = std::max(a.distance, b.distance);
-    if (a.node != b.node && AreOnePlace(branch, a.at, b.at) && farther > resolution_ &&
-        std::min(a.distance, b.distance) < farther / 2 && !runsAcrossFace(a, b)) {
+    if (AreOnePlace(branch, a.at, b.at) && farther > resolution_ && std::min(a.distance, b.distance) < farther / 2 &&
+        !runsAcrossFace(a, b)) {
       stops.erase(stops.begin() + static_cast<std::ptrdiff_t>(a.distance > b.distance ? i - 1 : i));
     } else {
       ++i;
