@@ -11,6 +11,8 @@
 
 // Of a joined edge, else 0.
 double VyrGetGapOf(const VyrCell* cell);
+// Of the joined edges around a face.
+double VyrGetWidestGapAround(const VyrFace* face);
 
 // The two sets of cells whose contacts are sought, and what of them comes near the other one. Tells what is beside
 // their cells; other bodies may have more there.

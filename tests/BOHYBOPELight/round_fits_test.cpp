@@ -326,6 +326,13 @@ TEST_F(RoundFits, PartBesideTheirSeams) {
                   return Trim(whole, Wall({-60, 2.6461, -60}, kX), -1, -1);
                 },
                 0},
+               {"a ball over its cup, parted a resolution beside the cup's seam before",
+                [&] {
+                  VyrBody* const cup = Trim(Plate(-9.999, 10), ball({0.002, 0, 1}, 4, kX, kY), 1, -1);
+                  VyrBody* const whole = Trim(cup, ball({0.004, -0.003287, 1.001457}, 4, kX, kY), 1, 1);
+                  return Trim(whole, Wall({-60, 0.001, -60}, kX), -1, -1);
+                },
+                0.00058},
                {"beside the poles of a ball and its cup",
                 [&] {
                   VyrBody* const cup = Trim(Plate(-10, 10), ball({-0.00414, 0.0047, 1}, 7, kX, kY), 1, -1);

@@ -459,7 +459,7 @@ int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<V
     if (known == onCells_[k].end()) continue;
     // Most nodes of a long joint are farther off than any reach.
     const VyrFace* const face = passing.vertex || passing.edge ? nullptr : passing.face;
-    const double widest = face ? VyrFaceBorder::Get(face)->GetGap() : GetGap(passing);
+    const double widest = face ? VyrGetWidestGapAround(face) : GetGap(passing);
     std::vector<int> near;
     known->second.VisitNear(point, GetReachAcross(gap + std::max(widest, widestGap_)), [&](int i) {
       const VyrContactNode& node = nodes_[i];
@@ -511,9 +511,11 @@ void VyrContactNodes::UniteAcrossGaps() {
 // The node lies in a face, and may be as near to one of its joints as that is wide.
 void VyrContactNodes::UniteBesideGap(int node, int operand) {
   const VyrMathPoint& point = nodes_[node].point;
-  const auto border = VyrFaceBorder::Get(nodes_[node].sides[operand].face);
-  if (border->GetGap() <= resolution_) return;
-  for (const int use : border->FindUsesNear({point, point}, border->GetGap() + kReach * resolution_)) {
+  const VyrFace* const face = nodes_[node].sides[operand].face;
+  const double widest = VyrGetWidestGapAround(face);
+  if (widest <= resolution_) return;
+  const auto border = VyrFaceBorder::Get(face);
+  for (const int use : border->FindUsesNear({point, point}, widest + kReach * resolution_)) {
     VyrEdge* const joint = border->GetUses()[use].edge;
     const double gap = VyrGetGapOf(joint), reach = gap + kReach * resolution_;
     const int other = gap > resolution_ ? FindAtJoint(node, operand, *joint, reach) : -1;

@@ -139,6 +139,10 @@ double VyrGetGapOf(const VyrCell* cell) {
   return MakeGap(static_cast<const VyrEdge*>(cell)->GetCurve()->GetGap(), cell->GetTolerance().GetResolution());
 }
 
+double VyrGetWidestGapAround(const VyrFace* face) {
+  return MakeGap(VyrFaceBorder::Get(face)->GetGap(), face->GetTolerance().GetResolution());
+}
+
 void VyrContactOperands::Add(int number, const VyrListPtrVyrDomain& domains, const VyrListPtrVyrFace* only) {
   Operand& operand = operands_[number];
   if (only) operand.only.emplace(only->begin(), only->end());

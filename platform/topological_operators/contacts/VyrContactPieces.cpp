@@ -193,10 +193,12 @@ VyrEdge* VyrContactPieces::FindJointAlong(const Piece& piece, int number) const 
         piece.along[number], [&](const VyrCell* cell) { return isJoint(static_cast<const VyrEdge*>(cell)); });
     return joint == piece.along[number].end() ? nullptr : static_cast<VyrEdge*>(*joint);
   }
-  const auto border = VyrFaceBorder::Get(static_cast<VyrFace*>(support));
-  if (border->GetGap() <= resolution_) return nullptr;
+  auto* const face = static_cast<VyrFace*>(support);
+  const double widest = VyrGetWidestGapAround(face);
+  if (widest <= resolution_) return nullptr;
+  const auto border = VyrFaceBorder::Get(face);
   const VyrMathPoint middle = piece.GetMiddle();
-  for (const int use : border->FindUsesNear({middle, middle}, nodes_.GetRoomInGap(border->GetGap()))) {
+  for (const int use : border->FindUsesNear({middle, middle}, nodes_.GetRoomInGap(widest))) {
     VyrEdge* const edge = border->GetUses()[use].edge;
     if (isJoint(edge) && RunsAlongEdge(piece, number, *edge)) return edge;
   }

@@ -213,7 +213,7 @@ std::optional<VyrContactSide> VyrNodeLayer::FindSideBetween(const std::vector<Pi
   double reach = nodes_.GetReach(node);
   for (const VyrCell* const cell : cells) {
     const double gap =
-        cell->GetDimension() == 1 ? VyrGetGapOf(cell) : VyrFaceBorder::Get(static_cast<const VyrFace*>(cell))->GetGap();
+        cell->GetDimension() == 1 ? VyrGetGapOf(cell) : VyrGetWidestGapAround(static_cast<const VyrFace*>(cell));
     if (gap > resolution_) reach = std::max(reach, nodes_.GetReachAcross(gap));
   }
   return VyrFindCommonPlace(cells, nodes_[node].point, reach);

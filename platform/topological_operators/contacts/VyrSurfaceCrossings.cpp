@@ -625,7 +625,7 @@ void VyrSurfaceCrossings::AddPieceOf(const Branch& branch, Stop& start, Stop& en
   bool meetsGap[2];
   for (const int k : {0, 1}) {
     const bool isOnEdge = !beneath[k].isInside && pieces_.FindEdgeAlong(k, piece, true);
-    meetsGap[k] = !isOnEdge && VyrFaceBorder::Get(beneath[k].face)->GetGap() > resolution_;
+    meetsGap[k] = !isOnEdge && VyrGetWidestGapAround(beneath[k].face) > resolution_;
     if (!beneath[k].isInside && !isOnEdge && !meetsGap[k]) return;
   }
   std::vector<Span> spans{{start, end}};

@@ -118,7 +118,7 @@ private:
     const double at = GetParamOnBranch(stop.at);
     const VyrContactSide& other = nodes_[known.node].sides[1 - number_];
     const VyrMathPoint point = branch_.GetPoint(at);
-    const double room = nodes_.GetRoomInGap(VyrFaceBorder::Get(beneath_[number_].face)->GetGap());
+    const double room = nodes_.GetRoomInGap(VyrGetWidestGapAround(beneath_[number_].face));
     if ((!other.edge && !other.vertex) || branch_.GetPoint(known.at).DistanceTo(point) < room) {
       return {at, known.node, known.distance};
     }
