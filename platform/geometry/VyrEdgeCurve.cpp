@@ -368,8 +368,9 @@ void VyrEdgeCurve::AssembleCommonPart(VyrCurve* first, const VyrCrvLimits& first
   if (count >= 2) {
     // The ends of the pairs are those of the common part; limits within the resolution of them are meant.
     const auto snap = [resolution](double value, const VyrCurveStretch& stretch) {
-      if (std::abs(value - stretch.start) <= resolution) return stretch.start;
-      return std::abs(value - stretch.end) <= resolution ? stretch.end : value;
+      const bool isAtStart = std::abs(value - stretch.start) <= std::abs(value - stretch.end);
+      const double nearest = isAtStart ? stretch.start : stretch.end;
+      return std::abs(value - nearest) <= resolution ? nearest : value;
     };
     const double *from = pairs->GetPoint(0), *to = pairs->GetPoint(count - 1);
     const VyrCurveStretch wholeA = a, wholeB = b;

@@ -285,11 +285,19 @@ private:
     }
   }
 
+  // Their border runs back along itself.
   void RemoveCollapsedFaces() {
     for (VyrFace* face : GetCells<VyrFace>(2)) {
       VyrListPtrVyrCell edges;
       face->GetAllCells(edges, 1);
-      if (edges.Size() < 2 || (edges.Size() == 2 && face->GetNbDomains() == 1)) op_.RemoveCell(face);
+      const auto bounds = [&](const VyrCell* edge) {
+        return std::abs(static_cast<const VyrEdge*>(edge)->GetSideInFace(face)) == 1;
+      };
+      if (std::ranges::any_of(edges, bounds)) continue;
+      VyrListPtrVyrDomain shells;
+      for (const VyrUse& use : face->GetHolders()) shells.Append(static_cast<VyrDomain*>(use.holder));
+      for (VyrDomain* const shell : shells) shell->RemoveCell(face);
+      op_.RemoveCell(face);
     }
   }
 

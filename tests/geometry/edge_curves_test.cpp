@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <array>
 
 #include "FactoryGuard.h"
 #include "VyrCircle.h"
@@ -174,6 +175,20 @@ TEST_F(EdgeCurves, FollowACurveThatNearlyStandsStill) {
   VyrCurve* const uneven = Keep(factory_->CreateNurbsCurve(
       3, {0, 3.63, 3.79}, {4, 1, 4}, {{0, 0, 0}, {0.107, 0, 0}, {7.56, 0, 0}, {8.27, 0, 0}, {8.59, 0, 0}}));
   ExpectOnePlace(*Keep(factory_->CreateMergedCurve(line, uneven)), kFoot);
+}
+
+// Both ends lie within the resolution of either end.
+TEST_F(EdgeCurves, TieCurvesShorterThanTheResolution) {
+  const auto makeLine = [&](double y) {
+    return Keep(factory_->CreateLine(VyrMathPoint(0, y, 0), VyrMathPoint(0.0008, y, 0)));
+  };
+  VyrLine *const line = makeLine(0), *const other = makeLine(0.0001);
+  VyrMathSetOfPointsND pairs(2);
+  for (const double at : {0.0, 0.0008}) pairs.AddPoint(std::array{at, at}.data());
+  VyrMergedCurve* const merged =
+      factory_->CreateMergedCurve(line, line->GetLimits(), other, other->GetLimits(), &pairs);
+  ASSERT_NE(merged, nullptr);
+  EXPECT_NEAR(Keep(merged)->GetLimits().GetHigh().GetParam(), 0.0008, 1e-9);
 }
 
 TEST_F(EdgeCurves, TakeACurveThatCoversOnlyAPart) {

@@ -322,6 +322,18 @@ TEST_F(Polyhedral, JoinSewsFineSheetsOnlyAlongTheirSeam) {
   }
 }
 
+// A scan often has a triangle without a height where a corner of one neighbour lies on the side of another one.
+TEST_F(Polyhedral, JoinDropsFacesThatCollapse) {
+  VyrBody* const scan =
+      factory_.CreatePolyBody({{0, 0, 0}, {10, 0, 0}, {0, 10, 0}, {5, -0.0005, 0}, {0, -10, 0}, {10, -10, 0}},
+                              {{0, 1, 2}, {0, 3, 1}, {0, 4, 3}, {3, 4, 5}, {3, 5, 1}});
+  VyrTopData data;
+  const std::unique_ptr<VyrPolyJoinOper> join(VyrCreatePolyBodyJoinTopOper(&factory_, &data, {scan}));
+  join->Run();
+  EXPECT_EQ(Count(join->GetResult()), (std::vector<int>{6, 9, 4, 0}));
+  EXPECT_NEAR(MeasureArea(join->GetResult()), 150, 0.01);
+}
+
 TEST_F(Polyhedral, JoinOfClosedShellsIsAVolume) {
   VyrListPtrVyrBody sides;
   const VyrMathVector x(10, 0, 0), y(0, 10, 0), z(0, 0, 10);
