@@ -24,6 +24,7 @@ private:
   void CheckFace(VyrFace* face);
   void CheckLoops(VyrFace* face);
   void CheckShell(VyrShell* shell);
+  void CheckTwins(const VyrEdge* edge, const VyrListPtrVyrCell& faces);
   void CheckWire(VyrWire* wire);
   void CheckWireCrossings(VyrWire* wire, const VyrCellHashTable& chosen);
   void CheckCrossings(const VyrListPtrVyrCell& chosen);

@@ -723,3 +723,18 @@ TEST_F(Checkers, FacesOnOneSurfaceOverlapInPart) {
     }
   }
 }
+
+TEST_F(Checkers, AFaceIsThereOnce) {
+  const std::vector<VyrMathPoint> points{{0, 0, 0}, {3, 0, 0}, {0, 3, 0}, {0, 0, 3}, {1, 1, 0}};
+  const std::vector<std::vector<int>> sides{{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {0, 3, 2}};
+  const struct {
+    const char* name;
+    std::vector<int> again;
+  } cases[] = {{"as it was", {0, 2, 1}}, {"turned over", {0, 1, 2}}, {"a part of it", {0, 2, 4}}};
+  for (const auto& it : cases) {
+    std::vector<std::vector<int>> faces = sides;
+    faces.push_back(it.again);
+    EXPECT_NE(FindFaults(Keep(factory_->CreatePolyBody(points, faces))), "") << it.name;
+  }
+  EXPECT_EQ(FindFaults(Keep(factory_->CreatePolyBody(points, sides))), "");
+}

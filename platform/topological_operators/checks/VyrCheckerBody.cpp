@@ -11,6 +11,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
+#include "VyrFaceLocator.h"
 #include "VyrFlatBorder.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
@@ -77,6 +78,23 @@ bool EndsBefore(const VyrCurve* curve, const VyrCrvParam& at) {
   const double t = at.GetParam(), nearest = std::clamp(t, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
   return nearest != t && curve->EvalPoint(at).DistanceTo(curve->EvalPoint({nearest, curve})) >
                              kWidestGap * curve->GetTolerance().GetResolution();
+}
+
+// One region twice: what bounds one face bounds the other, and between their borders they are no farther apart than
+// gaps allow.
+bool AreTwins(const VyrFace& a, const VyrFace& b) {
+  VyrListPtrVyrCell edges, others;
+  a.GetAllCells(edges, 1);
+  b.GetAllCells(others, 1);
+  if (edges.Size() != others.Size()) return false;
+  if (!std::ranges::all_of(edges, [&](const VyrCell* edge) { return edge->IsIn(&b); })) return false;
+  VyrSurParam inner, beside;
+  if (!a.GetInnerParam(inner)) return false;
+  const VyrMathPoint place = a.GetSurface()->EvalPoint(inner);
+  const double room =
+      a.GetTolerance().GetResolution() + std::max(VyrFaceBorder::Get(&a)->GetGap(), VyrFaceBorder::Get(&b)->GetGap());
+  return b.GetSurface()->GetParam(place, beside) != 0 && b.GetSurface()->EvalPoint(beside).DistanceTo(place) <= room &&
+         VyrLocateInFace(&b, beside, 0).position == -1;
 }
 
 }  // namespace
@@ -241,6 +259,7 @@ void VyrCheckerBody::CheckShell(VyrShell* shell) {
     edge->GetBoundedCells(shell, faces);
     const int uses = edge->GetNbBoundedCells(shell);
     if (boundsVolume && uses % 2 == 1) Report(shell->GetCell(1), edge, "open border of a volume");
+    if (faces.Size() > 2 && uses % 2 == 1) CheckTwins(edge, faces);
     if (faces.Size() != 2 || uses != 2) continue;
     int product = 1;
     for (VyrCell* const face : faces) {
@@ -249,6 +268,22 @@ void VyrCheckerBody::CheckShell(VyrShell* shell) {
       product *= sense * edge->GetSideInFace(static_cast<VyrFace*>(face));
     }
     if (product != -1) Report(faces[1], faces[2], "neighbours with opposite normals");
+  }
+}
+
+// Of the faces that meet at an edge. Where their number is even, two that lie on each other may be the sides of a tip
+// as thin as that.
+void VyrCheckerBody::CheckTwins(const VyrEdge* edge, const VyrListPtrVyrCell& faces) {
+  for (VyrCell* const face : faces) {
+    VyrListPtrVyrCell edges;
+    face->GetAllCells(edges, 1);
+    if (edges[1] != edge) continue;  // each face asks once
+    for (VyrCell* const other : faces) {
+      const bool isAsked = other->GetTag() <= face->GetTag();
+      if (!isAsked && AreTwins(static_cast<const VyrFace&>(*face), static_cast<const VyrFace&>(*other))) {
+        Report(face, other, "face that is there twice");
+      }
+    }
   }
 }
 
