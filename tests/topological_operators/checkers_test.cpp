@@ -418,6 +418,8 @@ TEST_F(Checkers, AFlatTipMayHaveVerticesWhereItHasNoWidth) {
   for (const Corners& corners : {Corners{{0, 0}, {0.2, 0}, {100, 0}, {100, 0.4}},
                                  {{0, 0}, {0.1, 0}, {0.2, 0}, {100, 0}, {100, 0.4}},
                                  {{0, 0}, {0.2, 0}, {100, -10}, {100, 0.4}},
+                                 // A notch touches the border from inside.
+                                 {{0, 0}, {50, 0}, {60, 10}, {50.1, 0.0005}, {50, 0}, {100, 0}, {100, 50}, {0, 50}},
                                  {{0, 0}, {0.5, -0.0006}, {3.5, -0.002}, {3.5, 0}}}) {  // a strip as a whole
     EXPECT_EQ(FindFaults(MakePolygonSheet(corners)), "");
   }

@@ -59,13 +59,15 @@ bool PartsFrom(const VyrFace& face, const VyrEdge& edge, const VyrVertex& from, 
   return false;
 }
 
-VyrEdge* FindNext(const VyrFace& face, const VyrVertex* at, const VyrEdge* last) {
+// Where the border touches itself there are several.
+VyrListPtrVyrEdge FindNext(const VyrFace& face, const VyrVertex* at, const VyrEdge* last) {
   VyrListPtrVyrCell around;
   if (at) at->GetBoundedCells(nullptr, around);
-  const auto next = std::ranges::find_if(around, [&](const VyrCell* cell) {
-    return cell != last && cell->GetDimension() == 1 && cell->IsBounding(&face);
-  });
-  return next == around.end() ? nullptr : static_cast<VyrEdge*>(*next);
+  VyrListPtrVyrEdge next;
+  for (VyrCell* const cell : around) {
+    if (cell != last && cell->GetDimension() == 1 && cell->IsBounding(&face)) next.Append(static_cast<VyrEdge*>(cell));
+  }
+  return next;
 }
 
 struct Step {
@@ -73,13 +75,13 @@ struct Step {
   VyrVertex* from;
 };
 
-// On from a corner of a border edge: all that runs along that edge, and what comes then. This is the edge itself where
-// the face has hardly any width.
-std::vector<Step> WalkAlong(const VyrFace& face, VyrEdge& border, VyrVertex* corner, double tolerance) {
+// On from a corner of a border edge over the next one: all that runs along that edge, and what comes then. This is the
+// edge itself where the face has hardly any width.
+std::vector<Step> WalkAlong(const VyrFace& face, VyrEdge& border, VyrVertex* corner, VyrEdge* first, double tolerance) {
   std::vector<Step> steps;
   const auto isKnown = [&](const VyrEdge* edge) { return std::ranges::find(steps, edge, &Step::edge) != steps.end(); };
   VyrVertex* at = corner;
-  for (VyrEdge* next = FindNext(face, at, &border); next && !isKnown(next); next = FindNext(face, at, next)) {
+  for (VyrEdge* next = first; next && !isKnown(next); next = FindNext(face, at, next)[1]) {
     steps.push_back({next, at});
     if (next == &border || !VyrRunsAlong(*next, border, tolerance)) break;
     at = next->GetStartVertex() == at ? next->GetEndVertex() : next->GetStartVertex();
@@ -91,17 +93,18 @@ std::vector<Step> WalkAlong(const VyrFace& face, VyrEdge& border, VyrVertex* cor
 
 VyrFlatTips::VyrFlatTips(const VyrFace& face, VyrEdge& border, double tolerance) {
   for (VyrVertex* const corner : {border.GetStartVertex(), border.GetEndVertex()}) {
-    const std::vector<Step> steps = WalkAlong(face, border, corner, tolerance);
-    if (steps.empty()) continue;
-    const auto leaves = [&](const Step& step) {
-      return PartsFrom(face, *step.edge, *step.from, border, tolerance / 2);
-    };
-    // A strip that is only just wide enough to be a face may have tips as well.
-    const auto end = std::find_if(steps.begin(), steps.end(), leaves);
-    if (end == steps.end()) continue;
-    for (auto step = steps.begin(); step != end; ++step) {
-      edges_.Append(step->edge);
-      ends_.Append(std::next(step)->from);
+    for (VyrEdge* const next : FindNext(face, corner, &border)) {
+      const std::vector<Step> steps = WalkAlong(face, border, corner, next, tolerance);
+      const auto leaves = [&](const Step& step) {
+        return PartsFrom(face, *step.edge, *step.from, border, tolerance / 2);
+      };
+      // A strip that is only just wide enough to be a face may have tips as well.
+      const auto end = std::find_if(steps.begin(), steps.end(), leaves);
+      if (end == steps.end()) continue;
+      for (auto step = steps.begin(); step != end; ++step) {
+        edges_.Append(step->edge);
+        ends_.Append(std::next(step)->from);
+      }
     }
   }
 }

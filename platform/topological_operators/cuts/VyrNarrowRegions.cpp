@@ -93,12 +93,10 @@ bool VyrNarrowRegions::IsWithoutWidth(const VyrSurface* surface, const VyrListPt
   const auto isBarrier = [&](const VyrEdge* edge) { return barriers_.contains(edge); };
   const VyrEdge* const longest = *std::ranges::max_element(border, {}, getLength);
   if (border.Size() == 2 ? std::ranges::all_of(border, isBarrier) : isBarrier(longest)) return false;
-  // A short cut across leaves a tip of exact faces as it is. A strip has two short ends.
+  // A short cut across leaves a strip of exact faces as it is; unlike a tip it has two short ends.
   const double resolution = longest->GetTolerance().GetResolution();
-  const auto isShort = [&](const VyrEdge* edge) {
-    return (isBarrier(edge) || border.Size() > 3) && edge->GetLength() < VyrContactNodes::kReach * resolution;
-  };
-  if (border.Size() > 2 && !longest->IsPolyhedral() && std::ranges::any_of(border, isShort)) return false;
+  const auto isShort = [&](const VyrEdge* edge) { return edge->GetLength() < VyrContactNodes::kReach * resolution; };
+  if (border.Size() > 3 && !longest->IsPolyhedral() && std::ranges::any_of(border, isShort)) return false;
   // No other face has to follow where a free border gives way.
   const double width = (longest->GetNbBoundedCells(body_) == 1 ? kVyrAlongEdge : kVyrOnePlace) * resolution;
   const auto runsAlong = [&](const VyrEdge* edge) {
@@ -123,14 +121,19 @@ void VyrNarrowRegions::AddPresent(VyrEdge* edge, VyrListPtrVyrEdge& all) const {
   }
 }
 
-// Of two equal ones the last one; null where all of them cut.
+// Of two equal ones the last one; null where all of them cut. Of two that run up to a short one it is the free border,
+// so that no other face has to follow.
 VyrEdge* VyrNarrowRegions::FindReplaced(const VyrListPtrVyrEdge& present) const {
   VyrEdge* old = nullptr;
   for (VyrEdge* const edge : present) {
     const bool isLonger = !old || present.Size() == 2 || edge->GetLength() > old->GetLength();
     if (!barriers_.contains(edge) && isLonger) old = edge;
   }
-  return old;
+  const auto isFree = [&](const VyrEdge* edge) {
+    return !barriers_.contains(edge) && edge->GetNbBoundedCells(body_) == 1 && edge->GetLength() > old->GetLength() / 2;
+  };
+  const auto free = present.Size() > 2 && old ? std::ranges::find_if(present, isFree) : present.end();
+  return free == present.end() ? old : *free;
 }
 
 namespace {
