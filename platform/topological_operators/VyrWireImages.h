@@ -160,6 +160,8 @@ private:
   bool ExtendOverGap(Piece& piece, Piece& next) const;
   // What leaves over one joint and comes in over the next one passes their corner, or runs round it.
   bool MeetInCorner(Piece& piece, Piece& next, std::vector<Piece>& between);
+  // A wire that dips into the gap and comes back to its face some way on follows the joint, also round a corner.
+  bool ComeBackAlongJoint(Piece& piece, Piece& next, const VyrListPtrVyrEdge& gaps, std::vector<Piece>& between);
   // That lies in gaps between the ends of two pieces whose faces have only this in common; null for none.
   VyrVertex* FindCornerPassed(const Piece& piece, const Piece& next) const;
   // Up to a place on its source, if all on the way lies in a gap at that end, or at the neighbour's there.
@@ -173,6 +175,8 @@ private:
   // Where a projected wire lies in a gap, and no face beside that has an image of it, it comes down on the joined edge.
   // What only crosses between two faces does not.
   void FollowGaps();
+  // Whether a way along a joint leads back to the face from which the wire has come.
+  bool DipsIntoGap(const Piece& way) const;
   void FollowGap(VyrEdge& gap, int step, std::vector<Piece>& found);
   // On its own curve to where an edge of the wire starts or ends in the gap, if that is no long way.
   bool GoOnToCorner(Piece& piece, int end, VyrEdge& gap);

@@ -172,6 +172,40 @@ TEST_F(HolesInJoinedSheets, ArePartedAcrossAStripBesideTheirJoint) {
   }
 }
 
+// A circle comes over the border of its sheet, within the gap, where two others have their corner. It may begin there.
+TEST_F(HolesInJoinedSheets, ReachOverACornerWithinTheGap) {
+  const struct {
+    double gap, depth, turn, radius, beside;
+  } cases[] = {
+      {0.003, 0.0003, 1, 1.5, 0}, {0.03, 0.015, 0, 6, 0}, {0.03, 0.015, 1, 6, 0.3}, {0.03, 0.033, 1, 1.5, 0.3}};
+  for (const auto& [gap, depth, turn, radius, beside] : cases) {
+    SCOPED_TRACE(testing::Message() << depth << ", " << radius);
+    VyrBody* const panel = Join({Keep(MakePartOfDome(*factory_, 40, 40, {20 + gap, 0, 0}, {40, 40, 0})),
+                                 Keep(MakePartOfDome(*factory_, 40, 40, VyrMathO, {20, 20, 0})),
+                                 Keep(MakePartOfDome(*factory_, 40, 40, {0, 20, 0}, {20, 40, 0}))});
+    const VyrMathVector way(-std::cos(turn), std::sin(turn), 0);
+    const VyrMathAxis axis({20 + gap - depth + radius, 20 + beside, 50}, way, kZ ^ way, kZ);
+    VyrBody* const circle = Keep(MakeArcs(*factory_, axis, radius, 0, 2 * kPi));
+    CheckParts(panel, ProjectDown(circle, panel), MeasureArea(panel), 0.01);
+  }
+}
+
+// An outline has left a tip at their joint, which the next one cuts aslant where it is narrower than the resolution.
+TEST_F(HolesInJoinedSheets, LeaveNoStripOfATip) {
+  constexpr double kGap = 0.0013, kSlope = 0.005, kFar = 60;
+  VyrBody* const panel = Join({Keep(MakePartOfDome(*factory_, 40, 40, VyrMathO, {20, 40, 0})),
+                               Keep(MakePartOfDome(*factory_, 40, 40, {20 + kGap, 0, 0}, {40, 40, 0}))});
+  const auto draw = [&](VyrBody* on, const VyrMathPoint& place, const VyrMathVector& way) {
+    return ProjectDown(Keep(MakePolyline(*factory_, {place - way * kFar, place + way * kFar})), on);
+  };
+  VyrBody* const half = SplitShell(panel, draw(panel, {20, 20, 50}, {kSlope, 1, 0}), 1);
+  for (const double turn : {0.8, 2.3}) {
+    SCOPED_TRACE(turn);
+    const VyrMathPoint place(20, 20 - 0.0009 / kSlope, 50);
+    CheckParts(half, draw(half, place, {std::sin(turn), std::cos(turn), 0}), MeasureArea(half), 0.01);
+  }
+}
+
 // A circle passes right outside a tip of the panel, within the gap of its joint: it leaves no image there and back.
 TEST_F(HolesInJoinedSheets, AreNotBegunOutsideATip) {
   constexpr double kGap = 0.0012, kSlope = 0.005, kTurn = 0.004, kRadius = 17;

@@ -72,6 +72,16 @@ TEST_F(Projections, CrossATightJointInOneWire) {
   }
 }
 
+// At a flat angle both images end apart though the gap is only one of rounding.
+TEST_F(Projections, CrossABareJointInOneWire) {
+  for (const auto& [gap, slope] : {std::pair(1e-5, 0.002), {-1e-5, 0.0005}, {2e-6, 0.0005}}) {
+    VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 40, 0})),
+                             Keep(MakeSheet(*factory_, {20 + gap, 0, 0}, {20, 0, 0}, {0, 40, 0}))};
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{20 - 50 * slope, -30, 5}, {20 + 50 * slope, 70, 5}}));
+    EXPECT_EQ(Project(line, Join(sheets), kDown)->GetNbDomains(), 1) << gap;
+  }
+}
+
 // The riser of a step stands along the direction: its images above and below are two wires, however closely the sheets
 // are joined.
 TEST_F(Projections, EndAtAWallAlongTheDirection) {

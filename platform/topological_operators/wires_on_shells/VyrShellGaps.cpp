@@ -62,8 +62,9 @@ bool VyrIsArcInGaps(const VyrListPtrVyrEdge& gaps, const VyrMathPoint& centre, c
 
 VyrListPtrVyrEdge VyrFindGapsBeside(const VyrFace* face, const VyrMathPoint& place) {
   VyrListPtrVyrEdge gaps;
-  // At a slant the ends part by more than the resolution over smaller gaps, too.
-  const double least = 0.01 * face->GetTolerance().GetResolution();
+  // At a flat angle the ends part by more than the resolution over far smaller gaps, too.
+  constexpr double kFlattest = 1e-4;  // sine
+  const double least = kFlattest * face->GetTolerance().GetResolution();
   const auto border = VyrFaceBorder::Get(face);
   if (border->GetGap() <= least) return gaps;
   for (const int use : border->FindUsesNear({place, place}, 2 * border->GetGap())) {

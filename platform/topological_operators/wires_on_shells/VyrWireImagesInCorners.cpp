@@ -120,6 +120,38 @@ void VyrWireImages::LeadRound(VyrVertex& corner, Piece& piece, Piece& next, std:
   }
 }
 
+bool VyrWireImages::DipsIntoGap(const Piece& way) const {
+  // The face from which the wire comes onto joints at an end, also by way of others.
+  const auto findFace = [&](int end) -> const VyrFace* {
+    int node = way.nodes[end];
+    for (std::size_t i = 0; i < pieces_.size(); ++i) {
+      const auto next = std::ranges::find(pieces_, node, [end](const Piece& one) { return one.nodes[1 - end]; });
+      if (next == pieces_.end()) return nullptr;
+      if (!next->along) return next->face;
+      node = next->nodes[end];
+    }
+    return nullptr;
+  };
+  const VyrFace* const face = findFace(0);
+  return face && face == findFace(1);
+}
+
+bool VyrWireImages::ComeBackAlongJoint(Piece& piece, Piece& next, const VyrListPtrVyrEdge& gaps,
+                                       std::vector<Piece>& between) {
+  const VyrContactSide &from = nodes_[piece.nodes[1]].sides[1], &to = nodes_[next.nodes[0]].sides[1];
+  if (piece.face != next.face || !from.edge || from.vertex || !to.edge || to.vertex) return false;
+  if (GetPoint(piece, 1).DistanceTo(GetPoint(next, 0)) <= GetReach(gaps)) return false;
+  if (from.edge == to.edge) {
+    between.push_back(LeadAlong(piece, next));
+    return true;
+  }
+  VyrListPtrVyrCell corners;
+  from.edge->GetCommonCells(to.edge, corners, 0);
+  if (corners.Size() != 1) return false;
+  LeadRound(static_cast<VyrVertex&>(*corners[1]), piece, next, between);
+  return true;
+}
+
 void VyrWireImages::DropWithinCorners() {
   for (std::size_t i = pieces_.size(); i-- > 0;) {
     const auto [first, last] = std::to_array(pieces_[i].nodes);

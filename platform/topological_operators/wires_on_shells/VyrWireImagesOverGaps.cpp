@@ -247,10 +247,12 @@ void VyrWireImages::FollowGaps() {
   double length = resolution_;
   for (int i = 0; i < static_cast<int>(steps_.size()); ++i) length += GetChord(i);
   // Short ways along an edge may only lead to the next face, or to the next corner of the wire.
-  std::erase_if(pieces_, [&](const Piece& piece) {
-    return piece.along && piece.along->GetCurve()->GetGap() > resolution_ &&
-           VyrIsAcrossGaps({piece.along}, GetPoint(piece, 0), GetPoint(piece, 1));
+  std::vector<Piece> kept;
+  std::ranges::copy_if(pieces_, std::back_inserter(kept), [&](const Piece& piece) {
+    return !piece.along || piece.along->GetCurve()->GetGap() <= resolution_ || DipsIntoGap(piece) ||
+           !VyrIsAcrossGaps({piece.along}, GetPoint(piece, 0), GetPoint(piece, 1));
   });
+  pieces_ = std::move(kept);
   std::vector<Piece> found;
   for (int i = 0; i < static_cast<int>(steps_.size()); ++i) {
     for (VyrEdge* const gap : FindGapsUnder(i, length)) FollowGap(*gap, i, found);
@@ -496,7 +498,7 @@ void VyrWireImages::FindNeighbours(std::unordered_set<const Piece*>& goingOn,
 
 // They meet where the one ends that stays as it is: on the joined edge, if only one has come to it.
 void VyrWireImages::JoinOverGap(Piece& piece, Piece& next, const VyrListPtrVyrEdge& gaps, std::vector<Piece>& between) {
-  if (MeetInCorner(piece, next, between)) return;
+  if (MeetInCorner(piece, next, between) || ComeBackAlongJoint(piece, next, gaps, between)) return;
   VyrContactSide from = nodes_[piece.nodes[1]].sides[1], to = nodes_[next.nodes[0]].sides[1];
   const bool endsInside = from.GetCell()->GetDimension() == 2, startsInside = to.GetCell()->GetDimension() == 2;
   // Past a corner other faces lie on both sides of the gap.

@@ -148,17 +148,22 @@ void VyrWireImages::EndAtJointPassed(Piece& piece, int end, std::vector<Piece>& 
   VyrSurParam at;
   piece.face->GetSurface()->GetParam(place, at);
   const VyrFacePlace passed = VyrLocateInFace(piece.face, at);
-  if (!passed.edge || passed.vertex) return;
+  if (!passed.edge) return;
   VyrListPtrVyrCell corners;
-  side.edge->GetCommonCells(passed.edge, corners, 0);
-  if (passed.edge != side.edge && corners.Size() != 1) return;
+  if (passed.vertex) {
+    if (passed.vertex->IsBounding(side.edge)) corners.Append(passed.vertex);
+  } else if (passed.edge != side.edge) {
+    side.edge->GetCommonCells(passed.edge, corners, 0);
+  }
+  const bool isOnOneEdge = passed.edge == side.edge && !passed.vertex;
+  if (!isOnOneEdge && corners.Size() != 1) return;
   Piece rest = piece;
   rest.nodes[1 - end] = piece.nodes[end];
   (end == 0 ? rest.to : rest.from) = end == 0 ? piece.from : piece.to;
   (end == 0 ? piece.start : piece.end) = (end == 0 ? piece.from : piece.to) = *left;
   piece.nodes[end] = AddNode(piece.step, *left, piece.face, passed, at, true);
   Piece &first = end == 0 ? rest : piece, &next = end == 0 ? piece : rest;
-  if (passed.edge == side.edge) {
+  if (isOnOneEdge) {
     ways.push_back(LeadAlong(first, next));
   } else {
     LeadRound(static_cast<VyrVertex&>(*corners[1]), first, next, ways);
