@@ -50,6 +50,7 @@ public:
 
 private:
   VyrListPtrVyrCell FindTouchesAtCut(const VyrShell& shell) const;
+  void MakePacks(const VyrShell& shell, const VyrListPtrVyrCell& touches);
 
   VyrListPtrVyrCell barriers_;
   std::unordered_set<const VyrCell*> known_;

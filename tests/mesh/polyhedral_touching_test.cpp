@@ -1,3 +1,6 @@
+#include <array>
+#include <set>
+
 #include "BodyMeasures.h"
 #include "Cutting.h"
 #include "FactoryGuard.h"
@@ -55,6 +58,36 @@ TEST_F(PolyhedralCut, GoesOnWhereABodyTouchesItselfAlongAnEdge) {
       EXPECT_EQ(FindFaults(trim->GetResult()), "");
     }
   }
+}
+
+// Cubes that hang together by faces and by edges. The plane comes to edges beside which nothing of one cube is cut.
+TEST_F(PolyhedralCut, CubesThatOnlyTouchTheCutOnesGoWithThem) {
+  const std::set<std::array<int, 3>> cubes{{0, 0, 2}, {0, 1, 1}, {1, 0, 2}, {1, 1, 1},
+                                           {2, 0, 1}, {2, 1, 0}, {2, 1, 2}, {2, 2, 1}};
+  std::vector<VyrMathPoint> points;
+  for (int i = 0; i < 64; ++i) points.emplace_back(i % 4 * 10, i / 4 % 4 * 10, i / 16 * 10);
+  constexpr int kSteps[] = {1, 4, 16};
+  std::vector<std::vector<int>> faces;
+  for (const auto& cube : cubes) {
+    for (int side = 0; side < 6; ++side) {
+      std::array<int, 3> next = cube;
+      next[side / 2] += side % 2 ? 1 : -1;
+      if (cubes.contains(next)) continue;
+      const int corner = cube[0] + cube[1] * 4 + cube[2] * 16 + side % 2 * kSteps[side / 2];
+      const int u = kSteps[(side / 2 + 1) % 3], v = kSteps[(side / 2 + 2) % 3];
+      faces.push_back({corner, corner + (side % 2 ? v : u), corner + u + v, corner + (side % 2 ? u : v)});
+    }
+  }
+  VyrBody* const body = factory_.CreatePolyBody(points, faces);
+  VyrBody* const wall = MakePolySheet({5 + 20 - 30, 20 + 60, -120 - 60}, {-40, 0, 240}, {60, -120, 120});
+  double halves = 0;
+  for (const int side : {1, -1}) {
+    const std::unique_ptr<VyrPolyCutOper> op(VyrCreatePolyTrimShellsTopOper(&factory_, &data_, body, wall, side, 1));
+    op->Run();
+    for (int i = 1; const VyrDomain* const shell = op->GetResult()->GetDomain(i); ++i) EXPECT_TRUE(shell->IsClosed());
+    halves += std::abs(MeasureVolume(op->GetResult()));
+  }
+  EXPECT_NEAR(halves, 8000, 1e-6);
 }
 
 // A boss stands at a wall and touches it along a line; a pipe touches both there.

@@ -114,9 +114,17 @@ VyrListPtrVyrCell VyrDomainCuts::FindTouchesAtCut(const VyrShell& shell) const {
 }
 
 void VyrDomainCuts::FindPacks(const VyrShell& shell) {
+  const VyrListPtrVyrCell touches = FindTouchesAtCut(shell);
+  MakePacks(shell, touches);
+  // What only touches part has no side of its own: it goes with what it hangs on.
+  const auto isReached = [](const Pack& pack) { return pack.barriers.Size() > 0; };
+  if (touches.Size() && !std::ranges::all_of(packs_, isReached)) MakePacks(shell, {});
+}
+
+void VyrDomainCuts::MakePacks(const VyrShell& shell, const VyrListPtrVyrCell& touches) {
   VyrListPtrVyrCell faces(shell.GetNbCells()), parting = barriers_;
   for (const VyrUse& use : shell.GetUses()) faces.Append(static_cast<VyrCell*>(use.held));
-  parting.Append(FindTouchesAtCut(shell));
+  parting.Append(touches);
   groups_ = std::make_unique<VyrCellGroups>(faces, parting);
   packs_ = std::vector<Pack>(groups_->Size());
   for (int group = 0; group < groups_->Size(); ++group) {
