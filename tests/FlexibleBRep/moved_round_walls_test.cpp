@@ -115,6 +115,35 @@ TEST_F(FlexiblePlusTest, MovesTheFootOfRoundPartsWhoseHalvesStandApart) {
   }
 }
 
+// At the seam of the wall its rim and that of the foot end side by side, one of them on the seam.
+TEST_F(FlexiblePlusTest, MovesAFlatOfABarWhoseWallStandsAside) {
+  constexpr double kRadius = 10, kLength = 40;
+  const VyrMathAxis axis(VyrMathO, {-1, 0, 0}, {0, -1, 0}, {0, 0, 1});
+  VyrBody* bar = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, kRadius, 2 * kLength)));
+  for (const VyrMathPoint& corner : {VyrMathPoint(6, -50, -10), VyrMathPoint(-50, -50, kLength)}) {
+    VyrBody* const cutter = Keep(MakeFreeShells(MakeBox(*factory_, corner, 100, 100, 100)));
+    const std::unique_ptr<VyrHybTrim> cut(
+        VyrCreateTopTrimShell(factory_, &data_, bar, cutter, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    cut->Run();
+    bar = Keep(cut->GetResult());
+  }
+  std::vector<VyrMathVector> shifts;
+  for (VyrFace* const face : CellsOf<VyrFace>(bar)) {
+    shifts.emplace_back(0, VyrAs<VyrCylinder>(face->GetSurface()) ? 0.003 : 0, 0);
+  }
+  VyrBody* const joined = Keep(JoinShiftedFaces(bar, shifts));
+  joined->Completed(1);
+  const auto flexible = MakeOperator(joined);
+  VyrListPtrVyrFace flat{CellAt<VyrFace>(joined, {6, 0, kLength / 2})};
+  flexible->SetFacesTransfo(flat, Shift({0.5, 0, 0}));
+  ASSERT_EQ(flexible->Run(), 0);
+  VyrBody* const result = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  const double at = 6.5, half = std::acos(at / kRadius);
+  const double area = kRadius * kRadius * (VyrPI - half) + at * kRadius * std::sin(half);
+  EXPECT_NEAR(std::abs(MeasureVolume(result)), area * kLength, 0.003 * 2 * kRadius * kLength);
+}
+
 // The front stands 0.03 before the sides. A steep lid meets them farther apart than they end in the body.
 TEST_F(FlexiblePlusTest, MovesASteepLidThatEndsOnGaps) {
   const VyrMathVector x(40, 0, 0), y(0, 10, 17), z(0, 0, 20);

@@ -99,7 +99,8 @@ void VyrTopHealLoopCorner::CheckZones() {
                       places[1].GetV() + getTurns(2, places[1].GetV(), places[0].GetV()));
   int zones[2] = {};
   for (int i : {0, 1}) VyrTopHealLocateParamOnFaceBorders(places[i], healFace_, zones[i]);
-  isSameZone_ = zones[0] == zones[1];
+  // A gap beside a seam may have one side on it.
+  isSameZone_ = zones[0] == zones[1] || surface.GetDistance(places[0], places[1]) <= GetVertexGap();
   if (!isSameZone_ && !(zones[0] & zones[1] & kSpherePole)) ThrowBadTopology();
 }
 
