@@ -15,6 +15,7 @@
 #include "VyrPlane.h"
 #include "VyrScratch.h"
 #include "VyrTopSkin.h"
+#include "VyrWithReason.h"
 
 namespace {
 
@@ -24,12 +25,21 @@ std::atomic<int> throwMode = 1;
 using Fault = const char*;
 constexpr Fault kReported = "";  // without an error
 constexpr Fault kNull = "TopOpInNull";
+constexpr Fault kSize = "TopOpInInvalidBodySize";
 constexpr Fault kDimension = "TopOpInInvalidDimension";
 constexpr Fault kSeveralSurfaces = "TopOpInMultiSurfaces_ERR_5002";
 constexpr Fault kNotPlanar = "TopOpInNotPlanar_ERR_5001";
 
+// Tells also how a body comes to have one domain.
+VyrTopOpInError MakeError(Fault fault) {
+  const VyrTopOpInError error(fault);
+  if (fault != kSize) return error;
+  return VyrWithReason(error,
+                       "the body has not just one domain: VyrCreateExtractCellsOpe makes a body of the cells of one");
+}
+
 unsigned char Answer(Fault fault, int throws) {
-  if (fault && fault != kReported && throws) throw VyrTopOpInError(fault);
+  if (fault && fault != kReported && throws) throw MakeError(fault);
   return !fault;
 }
 
@@ -40,7 +50,7 @@ VyrError* GiveOrThrow(const VyrTopOpInError& error) {
 
 Fault CheckOneDomain(const VyrBody* body) {
   if (!body) return kNull;
-  if (body->GetNbDomains() != 1) return "TopOpInInvalidBodySize";
+  if (body->GetNbDomains() != 1) return kSize;
   return body->GetDomain(1) ? nullptr : kNull;
 }
 
@@ -177,7 +187,7 @@ unsigned char VyrTopCheckType::IsBodyShellIsAPlane(VyrGeoFactory* factory, VyrTo
 
 VyrError* VyrTopCheckType::IsBodyVIVValid(VyrBody* body) {
   if (!body) return GiveOrThrow(kNull);
-  if (body->GetNbDomains() != 1) return GiveOrThrow("TopOpInInvalidBodySize");
+  if (body->GetNbDomains() != 1) return GiveOrThrow(MakeError(kSize));
   const VyrDomain* const domain = body->GetDomain(1);
   return domain && domain->GetDimension() == 0 ? nullptr : GiveOrThrow("TopOpInNotVertex_ERR_5017");
 }

@@ -64,6 +64,7 @@ private:
   // Whether no curve or area runs through two small pieces on which the surfaces stay within the resolution.
   bool IsClearOfValleys(const VyrPiece& a, const VyrPiece& b);
   bool AreFinest(const VyrPiece& a, const VyrPiece& b) const;
+  bool IsShort(const VyrPiece& a, const VyrPiece& b) const;
   bool MayComeBack(const VyrPiece& a, const VyrPiece& b, const VyrMathVector& way, double bend) const;
   static bool MayComeBack(const VyrPieceTree& tree, const VyrPiece& piece, const VyrPiece& facing,
                           const VyrMathVector& way, double bend);

@@ -240,9 +240,7 @@ VyrPairFate VyrSurSurSearch::JudgeFlatPair(int i, int j) {
   // The margin is for touches: here the surfaces have to meet.
   if (VyrAreApart(a, b, resolution_ / 1000)) return VyrPairFate::Drop;
   const bool mayComeBack = MayComeBack(a, b, n ^ m, turn / std::sin(between));
-  // Many branches run all along a limit: short pieces are taken as they are.
-  const bool isShort = AreFinest(a, b) || std::min(a.GetDiagonal(), b.GetDiagonal()) <= size_ / 40;
-  if (mayComeBack && !isShort) return VyrPairFate::Split;
+  if (mayComeBack && !IsShort(a, b)) return VyrPairFate::Split;
   crossing_.push_back({i, j, std::nullopt, mayComeBack});
   return VyrPairFate::Drop;
 }
@@ -266,8 +264,9 @@ std::optional<VyrPairFate> VyrSurSurSearch::JudgeShallowPair(int i, int j) {
     // Where the gap grows as slowly as this, it may never leave the resolution.
     const double radius = size_ / 4;
     if (shallow.slope * radius < 2 * resolution_ && area_.HoldsAround(at, radius)) commonArea_ = true;
-    if (!commonArea_ && MayComeBack(a, b, shallow.way, shallow.bend)) return VyrPairFate::Split;
-    crossing_.push_back({i, j, shallow});
+    const bool mayComeBack = MayComeBack(a, b, shallow.way, shallow.bend);
+    if (!commonArea_ && mayComeBack && !IsShort(a, b)) return VyrPairFate::Split;
+    crossing_.push_back({i, j, shallow, mayComeBack});
   }
   if (commonArea_ || shallow.IsSettled()) return VyrPairFate::Drop;
   return std::nullopt;
@@ -308,6 +307,11 @@ bool VyrSurSurSearch::IsNoMoreThanTouch(const VyrPiece& a, const VyrPiece& b) {
 // What nearly parallel pieces hide when they are as flat as this is no more than a touch.
 bool VyrSurSurSearch::AreFinest(const VyrPiece& a, const VyrPiece& b) const {
   return a.spread + b.spread < resolution_ / 20;
+}
+
+// Many branches run all along a limit: short pieces are taken as they are.
+bool VyrSurSurSearch::IsShort(const VyrPiece& a, const VyrPiece& b) const {
+  return AreFinest(a, b) || std::min(a.GetDiagonal(), b.GetDiagonal()) <= size_ / 40;
 }
 
 // Beside a limit there may still be two pieces of a branch.

@@ -1,0 +1,30 @@
+#include "BodyMeasures.h"
+#include "CutTest.h"
+#include "TestBodies.h"
+#include "VyrGeoFactory.h"
+#include "VyrNurbsSurface.h"
+#include "VyrPrismBasic.h"
+
+// Parts that a free-form sheet divides, as moulds are.
+using MouldHalves = CutTest;
+
+// A layer goes down from the parting face. Its walls begin on the rod where that is nearly upright, and stay within the
+// resolution of it for long stretches beside their own upper border.
+TEST_F(MouldHalves, GiveALayerFromTheirPartingFace) {
+  constexpr double kLength = 60, kRadius = 30, kHigh = 0.5, kDeep = 1;
+  VyrBody* const rod = Keep(Cylinder(AxisAt({0, 0, 0}, kY, kZ), kRadius, kLength)(*factory_));
+  std::vector<VyrMathPoint> poles;
+  for (int i = 0; i < 8; ++i) {
+    poles.emplace_back(-20 + (kLength + 40) / 3 * (i % 4), i / 4 ? 40 : -40, i % 2 ? kHigh : -kHigh);
+  }
+  VyrSurface* const wave = Keep(factory_->CreateNurbsSurface(3, {0, 1}, {4, 4}, 1, {0, 1}, {2, 2}, poles));
+  VyrBody* const parting = Keep(MakeSurfaceBody(*factory_, wave, 1, 1));
+  VyrBody* const lower = Trim(rod, parting, 1, -1);
+  VyrPrismBasic layer(factory_, NewData(), Keep(SplitShell(parting, rod, -1)), -kZ, 0, kDeep);
+  layer.SetSurfacicResult(0);
+  layer.Run();
+  VyrBody* const pushed = Keep(layer.GetResult());
+  const double taken = MeasureVolume(Trim(lower, pushed, -1, -1));
+  EXPECT_NEAR(taken, 2 * kRadius * kLength * kDeep, 1);
+  EXPECT_NEAR(taken + MeasureVolume(Trim(lower, pushed, 1, -1)), MeasureVolume(lower), 0.01);
+}
