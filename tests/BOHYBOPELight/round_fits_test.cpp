@@ -352,6 +352,17 @@ TEST_F(RoundFits, PartBesideTheirSeams) {
   }
 }
 
+// Between the seam and the edge beside it the second wall leads through the pole, hardly farther than the resolution.
+TEST_F(RoundFits, PartABallTwiceBesideItsPoleInAnyDirection) {
+  for (const double turn : {0.0, 0.75, 2.4}) {
+    const VyrMathTransformation motion(turn, VyrMathLine(VyrMathO, VyrMathVector(1, 2, 0)));
+    const auto turned = [&](VyrBody* body) { return Keep(MakeMoved(body, motion)); };
+    VyrBody* const ball = turned(Keep(Sphere({0, -0.00047, 0}, 8)(*factory_)));
+    VyrBody* const half = Trim(ball, turned(Wall({-60, 0.0009, -60}, kX)), -1, -1);
+    PartBy(turned(Wall({0, -60, -60}, kY)), half, std::abs(MeasureVolume(half)), 0.01);
+  }
+}
+
 // The upper one stands out from the lower one by just the resolution where the wall passes: rounding would tell whether
 // the step there is a face.
 TEST_F(RoundFits, PartStackedDiscsAcrossTheStepBetweenThem) {

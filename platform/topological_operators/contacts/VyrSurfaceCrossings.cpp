@@ -404,11 +404,13 @@ VyrMathPoint VyrSurfaceCrossings::FindPlaceOn(const Branch& branch, int node) co
 }
 
 void VyrSurfaceCrossings::DropStopsBeside(Branch& branch) const {
+  constexpr double kRounding = 0.01;  // in resolutions
   std::vector<Stop>& stops = branch.stops;
   // Not where the branch ends before it comes to the other edge.
   const auto runsAcrossFace = [&](const Stop& a, const Stop& b) {
     const VyrContactNode &first = nodes_[a.node], &last = nodes_[b.node];
-    return a.at < b.at && (first.IsOnOtherCornerThan(last) || operands_.LieAcrossFace(first, last, 0));
+    const bool isOnWay = branch.GetPoint(a.at).DistanceTo(branch.GetPoint(b.at)) > kRounding * resolution_;
+    return isOnWay && (first.IsOnOtherCornerThan(last) || operands_.LieAcrossFace(first, last, 0));
   };
   for (std::size_t i = 1; i < stops.size();) {
     const Stop &a = stops[i - 1], &b = stops[i];
