@@ -12,6 +12,8 @@ public:
 
   // Other branches may end on a piece or pass through it.
   void SplitAtNodes();
+  // Of two edges hardly apart a piece may run along both, and a corner of one lies beside the middle of the other one.
+  void EndOnAllEdgesAlong();
   // What crosses a face near its tip, where that has no width, runs along one of its sides: it begins on both.
   bool LayAlongTips();
   // The nodes at the ends of a piece without a length become one.

@@ -157,6 +157,14 @@ TEST_F(RoundFits, FindWhatADowelAndItsHalvesHaveInCommon) {
   EXPECT_NEAR(MeasureVolume(Trim(whole, dowel, -1, -1)), 0.5, 0.02);
 }
 
+// The step in the bore is so narrow that the rim of the pin runs along both of its edges: it has the corners of both.
+TEST_F(RoundFits, PutAPinOnANarrowStep) {
+  VyrBody* const bore = Trim(Plate(-10, 10), Pin({0.0005, -0.001, -3}, 3, 8), 1, -1);
+  VyrBody* const stepped = Trim(bore, Pin({0.001237, 0.000068, -2}, 3, 7, 4.9383), 1, -1);
+  VyrBody* const pin = Pin({-0.000478, 0.000829, -2}, 2.999, 3, 0.5744);
+  EXPECT_NEAR(MeasureVolume(Trim(stepped, pin, 1, 1)), MeasureVolume(stepped) + MeasureVolume(pin), 0.1);
+}
+
 // A corner of the dowel gives way to one of the section beside it: in the result, not in the dowel.
 TEST_F(RoundFits, PutADowelIntoItsHalvesAndTakeItOutAgain) {
   VyrBody* const low = Trim(Plate(-9.995, 10), Pin({0.001, 0.003, -3.00465}, 4, 8), 1, -1);

@@ -87,6 +87,7 @@ void VyrContactFinder::SettlePieces() {
   sifter.DropDeadEnds();
   if (leavesOutReturns_) sifter.DropReturns();
   VyrThinWedges(contacts_).EndAtNodes();
+  sifter.EndOnAllEdgesAlong();
   VyrNodeLayer(contacts_).LayBetweenCells();
 }
 

@@ -265,6 +265,27 @@ void VyrPieceSifter::SplitAtNodes() {
   if (!cuts.empty() || haveMoved) pieces_.Cut(cuts);
 }
 
+void VyrPieceSifter::EndOnAllEdgesAlong() {
+  if (operands_.HasGaps()) return;
+  const auto endOn = [&](const Piece& piece, int k, VyrCell* edge) {
+    const auto isOn = [&](const VyrContactSide& side) {
+      return side.edge == edge || (side.vertex && side.vertex->IsBounding(edge));
+    };
+    for (const int end : piece.nodes) {
+      VyrContactNode& node = nodes_[end];
+      if (!isOn(node.sides[k]) && std::ranges::none_of(node.passes, isOn))
+        node.passes.push_back(operands_.MakeSide(edge, node.point));
+    }
+  };
+  for (const Piece& piece : pieces_) {
+    if (piece.isDropped) continue;
+    for (const int k : {0, 1}) {
+      if (piece.supports[k]->GetDimension() == 1) endOn(piece, k, piece.supports[k]);
+      for (VyrCell* const edge : piece.along[k]) endOn(piece, k, edge);
+    }
+  }
+}
+
 namespace {
 bool StaysOnEdge(const VyrContactPiece& piece, const VyrEdge& edge, double resolution) {
   return std::ranges::all_of(std::array{0.5, 0.0, 0.25, 0.75, 1.0}, [&](double ratio) {
