@@ -11,6 +11,7 @@
 #include "VyrRemoveLocated.h"
 #include "VyrSphere.h"
 #include "VyrTopParallelCx2.h"
+#include "VyrWire.h"
 
 TEST_F(Parallel, OfSmoothWires) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {40, 0, 0}, {0, 40, 0}));
@@ -140,6 +141,20 @@ TEST_F(Parallel, BesideThePoleOfASphere) {
     EXPECT_EQ(result->GetNbDomains(), 1);
     EXPECT_NEAR(MeasureLength(result), 31 * std::sin(1 + 2 * std::asin(0.1)), 1e-3);
   }
+}
+
+// Beside a pole the longitude turns so fast that a line between two places may swing far round.
+TEST_F(Parallel, StraightThroughThePolesOfABall) {
+  const double radius = 30, cap = 0.33559670941904191, turn = VyrPI / 12 * 5;
+  PatchBody parts(*factory_);
+  parts.AddPatches(factory_->CreateSphere({}, radius), 2, 2);
+  const VyrMathVector out(std::cos(turn), std::sin(turn), 0), up(0, 0, 1), aside = up ^ out;
+  const VyrMathAxis axis(VyrMathO + out * (radius * std::cos(cap)), aside, up, out);
+  VyrBody* const circle = Keep(MakeArcs(*factory_, axis, radius * std::sin(cap), 0, Vyr2PI, 4));
+  VyrBody* const result = Offset(circle, Keep(parts.MakeShell()), 2 * radius * std::sin((VyrPIBY2 - cap) / 2), -1);
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(static_cast<VyrWire*>(result->GetDomain(1))->IsClosed());
+  EXPECT_NEAR(MeasureLength(result), Vyr2PI * radius, 1e-3);
 }
 
 // The section passes both poles by a hair. Bent as its curve on the ball is there, it had no parallel.

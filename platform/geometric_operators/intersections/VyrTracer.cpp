@@ -345,7 +345,8 @@ bool VyrTracer::LeadsOn(const Cell& cell, const VyrTraceNode& from, double lengt
   // Nor may the cubic between the nodes swing far round, as it does when one of them lies close beside a pole.
   for (int i = 0; way > resolution_ && i < n; ++i) {
     const double fastest = std::max(std::abs(from.dx[i]), std::abs(to.dx[i]));
-    if (axes_[i].period > 0 && way * fastest > axes_[i].period / 2) return false;
+    const double room = axes_[i].period > 0 ? axes_[i].period / 2 : 2 * (axes_[i].high - axes_[i].low);
+    if (way * fastest > room) return false;
   }
   // Where the point only stands still an unknown grows ever faster. A step past that comes back beyond it: the unknown
   // has changed more than where it turns, or against its own derivatives.
