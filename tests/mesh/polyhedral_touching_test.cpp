@@ -152,6 +152,21 @@ TEST_F(PolyhedralCut, NarrowTipsEndWhereTheirSidesMeet) {
   EXPECT_NEAR(halves, MeasureVolume(body), 0.01);
 }
 
+// Both sides of a narrow face are cut in one place, halfway between its tip and a short side.
+TEST_F(PolyhedralCut, NarrowFacesFallApartWhereBothSidesAreCutInOnePlace) {
+  const std::vector<VyrMathPoint> points{{0.2336, 0.0116, 0}, {0.2332, 0.0044, 0}, {0.2327, -0.0075, 0},
+                                         {0.2347, 0.0060, 0}, {-5, 0.01, 0},       {5, 0.01, 0}};
+  VyrBody* const sheet = factory_.CreatePolyBody(points, {{0, 1, 2, 3}, {0, 4, 2, 1}, {0, 3, 2, 5}});
+  VyrBody* const wall = MakePolySheet({-20, 0, -20}, {40, 0, 0}, {0, 0, 40});
+  double halves = 0;
+  for (const int side : {1, -1}) {
+    const std::unique_ptr<VyrPolyCutOper> op(VyrCreatePolySplitShellTopOper(&factory_, &data_, sheet, wall, side));
+    op->Run();
+    halves += MeasureArea(op->GetResult());
+  }
+  EXPECT_NEAR(halves, MeasureArea(sheet), 1e-4);
+}
+
 // A drop on a plane, with a cone on it. The wall runs along its tip, has a bend there and goes on through the drop.
 TEST_F(PolyhedralCut, ACutThatBendsInANarrowTipGoesOnFromThere) {
   constexpr int kCorners = 20;

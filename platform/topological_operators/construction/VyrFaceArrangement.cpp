@@ -354,13 +354,16 @@ void VyrFaceArrangement::PutShortOnesRight(const Star& star, VyrFewList<int, 4>&
     const auto getFarStar = [&](int one) { return places_[star[one].first][1 - star[one].second].star; };
     return getFarStar(spoke) == getFarStar(other);
   };
+  // Between those that lead to one corner there is no room for anything else: they go first.
   const int count = static_cast<int>(order.size());
-  for (int i = 0; i < count; ++i) {
-    int &first = order[i], &second = order[(i + 1) % count];
-    if (!(isShort(first) && isShort(second)) && !leadToOne(first, second)) continue;
-    std::swap(first, second);
-    if (EnclosesRegion(star, order)) return;
-    std::swap(first, second);
+  for (const bool toOneCorner : {true, false}) {
+    for (int i = 0; i < count; ++i) {
+      int &first = order[i], &second = order[(i + 1) % count];
+      if (toOneCorner ? !leadToOne(first, second) : !isShort(first) || !isShort(second)) continue;
+      std::swap(first, second);
+      if (EnclosesRegion(star, order)) return;
+      std::swap(first, second);
+    }
   }
 }
 
