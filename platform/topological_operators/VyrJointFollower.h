@@ -60,6 +60,9 @@ private:
   // What faces on one surface have in common is bounded all round: where the section leaves a part of the border out,
   // the joint leads there.
   void CloseCommonRegions(PiecesByPlace& known, std::vector<int>& degrees);
+  // Where a section comes to a joint so flatly that both sheets there lie on one side of the other operand, it goes on
+  // along the joint.
+  void GoOnFromEnds(PiecesByPlace& known, std::vector<int>& degrees);
   // By nodes, the numbers of the regions whose border breaks off there.
   std::vector<std::vector<int>> FindOpenRegions() const;
   // In which the piece lies, or on whose border.

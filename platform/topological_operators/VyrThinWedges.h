@@ -18,6 +18,8 @@ public:
   void EndAtNodes();
 
 private:
+  // A piece that was led elsewhere may lie where there is one already.
+  void UniteWhatIsOne();
   bool HasTightJoint(int operand) const;
   // Of a wedge: the crossing on its one side goes, with what led from there to the edge on the other side.
   struct Closing {

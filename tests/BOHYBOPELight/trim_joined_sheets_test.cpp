@@ -335,14 +335,36 @@ TEST_F(TrimsOfJoinedSheets, OfABoredBlockAndItsCopyAlongTheBore) {
   EXPECT_NEAR(std::abs(MeasureVolume(Trim(joined, next, 1, 1))), 3 * (10 * 20 - 4 * kPi), 1);
 }
 
-// On one of the end walls the round edges cross at a flat angle, and the sheets below them end before they reach it.
-TEST_F(TrimsOfJoinedSheets, OfRoundEdgesThatCrossAtTheirEnds) {
-  VyrBody* const block = MakeRoundedBlock({3, 0, 1, 4});
-  const VyrMathTransformation up({}, kZ);
-  std::vector<VyrMathVector> shifts(10);
-  shifts[4] = {-0.01, 0.01, 0};
-  shifts[8] = {0.004, 0, 0};
-  VyrBody* const joined = Keep(JoinShiftedFaces(block, shifts, 0.1));
-  const double volume = MeasureVolume(Trim(block, Keep(MakeMoved(block, up)), 1, 1));
-  EXPECT_NEAR(std::abs(MeasureVolume(Trim(joined, Keep(MakeMoved(joined, up)), 1, 1))), std::abs(volume), 5);
+// Round edges come to the joints beside them at a flat angle, so that sections end a way off from the place where the
+// sheets there cross.
+TEST_F(TrimsOfJoinedSheets, OfRoundedBlocksAndTheirCopiesBesideAJoint) {
+  VyrBody* const bore = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({4, 9, -5}), 2, 20)));
+  VyrBody* const slot = Keep(MakeFreeShells(MakeBox(*factory_, {6, 4, 2}, 10, 2, 10)));
+  const struct {
+    const char* name;
+    std::array<double, 4> radii;
+    VyrBody* cutter;
+    VyrMathVector by;
+    std::vector<std::pair<int, VyrMathVector>> shifts;
+    double tolerance;
+  } cases[] = {{"on the end wall", {3, 0, 1, 4}, nullptr, kZ, {{4, {-0.01, 0.01, 0}}, {8, {0.004, 0, 0}}}, 0.1},
+               {"hardly beside the wall", {2, 4, 0, 2}, nullptr, kZ * 3, {{5, {0.0002, 0, 0}}}, 0.0075},
+               {"on the rim of a bore", {1, 0, 2, 0}, bore, kX * 5, {{9, {0, 0, -0.002}}}, 0.0075},
+               {"on a joint that leads on from there",
+                {0, 3, 3, 0},
+                slot,
+                kZ * 3,
+                {{1, {0.0004, -0.003, 0}}, {2, {0, 0.002, 0}}, {8, {-0.003, 0, 0}}},
+                0.0075}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* block = MakeRoundedBlock(it.radii);
+    if (it.cutter) block = Trim(block, it.cutter, 1, -1);
+    std::vector<VyrMathVector> shifts(block->GetNbCells(2));
+    for (const auto& [face, shift] : it.shifts) shifts.at(face) = shift;
+    VyrBody* const joined = Keep(JoinShiftedFaces(block, shifts, it.tolerance));
+    const VyrMathTransformation motion({}, it.by);
+    const double volume = MeasureVolume(Trim(block, Keep(MakeMoved(block, motion)), 1, 1));
+    EXPECT_NEAR(std::abs(MeasureVolume(Trim(joined, Keep(MakeMoved(joined, motion)), 1, 1))), std::abs(volume), 5);
+  }
 }

@@ -80,6 +80,8 @@ void VyrContactFinder::SettlePieces() {
   sifter.DropCrumbs();
   uniter.Run();
   joints.FollowGaps();
+  // What leads along a joint may pass where another piece ends on it.
+  if (contacts_.operands.HasGaps()) sifter.SplitAtNodes();
   sifter.DropTouchesBeforeCrossings();
   VyrOpenEnds(contacts_).Link();
   uniter.Run();

@@ -509,6 +509,22 @@ void VyrEdgeCrossings::MakeNodesOfJoinedVertex(int number, VyrVertex* vertex) {
   }
 }
 
+namespace {
+// Faces that touch in their common edge may both be there still a long way beside it.
+bool RunTogetherFrom(const VyrMathPoint& point, VyrCell& cell, VyrCell& other, double reach) {
+  constexpr double kFarthest = 100;  // in distances between both
+  if (cell.GetDimension() < 2 || other.GetDimension() < 2) return false;
+  const std::optional<VyrContactSide> common = VyrFindCommonPlace({&cell, &other}, point, kFarthest * reach);
+  if (!common || !common->edge) return false;
+  const VyrMathPoint halfway = point + (VyrGetFootOn(*common->edge, point) - point) * 0.5;
+  return std::ranges::all_of(std::array{&cell, &other}, [&](const VyrCell* one) {
+    const VyrSurface& surface = *static_cast<const VyrFace*>(one)->GetSurface();
+    VyrSurParam foot;
+    return surface.GetParam(halfway, foot) && surface.EvalPoint(foot).DistanceTo(halfway) < reach;
+  });
+}
+}  // namespace
+
 bool VyrEdgeCrossings::JoinToCorner(const std::vector<int>& corners, int number, int node, double reach) {
   VyrCell* const cell = nodes_[node].sides[1 - number].GetCell();
   for (const int corner : corners) {
@@ -516,10 +532,10 @@ bool VyrEdgeCrossings::JoinToCorner(const std::vector<int>& corners, int number,
     VyrCell* const other = nodes_[main].sides[1 - number].GetCell();
     if (main == node || !cell || !other) continue;
     const std::optional<VyrContactSide> common = VyrFindCommonPlace({cell, other}, nodes_[node].point, reach);
-    if (!common) continue;
+    if (!common && !RunTogetherFrom(nodes_[node].point, *cell, *other, reach)) continue;
     nodes_[main].isPlace |= nodes_[node].isPlace;
     nodes_.Unite(main, node);
-    nodes_.Join(main, 1 - number, *common);
+    if (common) nodes_.Join(main, 1 - number, *common);
     return true;
   }
   return false;

@@ -149,6 +149,7 @@ void VyrJointFollower::FollowGaps() {
   } while (pieces_.size() > before);
   FollowToEmptyCorners(ways, known, degrees);
   CloseCommonRegions(known, degrees);
+  GoOnFromEnds(known, degrees);
   pieces_.UseMainNodes();
   VyrNodeLayer(contacts_).BeginAtJoinedVertices(first);
   DropFreeWays(first, degrees);
@@ -198,6 +199,17 @@ void VyrJointFollower::CloseCommonRegions(PiecesByPlace& known, std::vector<int>
     std::vector<int> closed;
     std::ranges::copy_if(openAt[nodes[0]], std::back_inserter(closed), isCommon);
     for (const int node : nodes) std::erase_if(openAt[node], [&](int i) { return std::ranges::count(closed, i) > 0; });
+  }
+}
+
+void VyrJointFollower::GoOnFromEnds(PiecesByPlace& known, std::vector<int>& degrees) {
+  for (VyrWayInGap way : contacts_.waysInGaps) {
+    const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
+    const int end = degrees[nodes[0]] == 1 ? 0 : 1;
+    if (degrees[nodes[end]] != 1 || degrees[nodes[1 - end]] < 2 || operands_.IsOnFreeBorder(nodes_[nodes[end]]))
+      continue;
+    way.isGuess = false;
+    FollowJoint(way, nodes, known, degrees);
   }
 }
 

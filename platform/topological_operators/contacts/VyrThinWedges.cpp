@@ -82,11 +82,16 @@ void VyrThinWedges::Close() {
   const bool hasLed = LeadToCorners();
   // What ends in the corners of an edge then may run beside it.
   if (hasLed) CloseBesideEdges();
+  // Or along it.
+  if (hasLed) UniteWhatIsOne();
   EndAtNodes();
   pieces_.Settle();
-  // Or along it.
+}
+
+void VyrThinWedges::UniteWhatIsOne() {
   VyrContactPieces::Cuts none;
-  if (hasLed) pieces_.Cut(none);
+  pieces_.UseMainNodes();
+  pieces_.Cut(none);
 }
 
 // Beside a joint, however tight, open sheets end apart. Edges of solids have no joints, but may be as inexact.
@@ -244,6 +249,7 @@ void VyrThinWedges::Take(const Closing& closing) {
 
 void VyrThinWedges::EndAtNodes() {
   if (operands_.HasGaps()) return;
+  bool hasLed = false;
   const int count = static_cast<int>(pieces_.size());
   for (int i = 0; i < count; ++i) {
     for (const int end : {0, 1}) {
@@ -254,9 +260,13 @@ void VyrThinWedges::EndAtNodes() {
       if (pieces_[i].isDropped || !isMeant || pieces_[i].GetEnd(node).DistanceTo(nodes_[node].point) < resolution_) {
         continue;
       }
-      if (const std::optional<VyrDetours::Detour> detour = detours_.Find(i, end, node)) detours_.Take(*detour);
+      const std::optional<VyrDetours::Detour> detour = detours_.Find(i, end, node);
+      if (!detour) continue;
+      detours_.Take(*detour);
+      hasLed = true;
     }
   }
+  if (hasLed) UniteWhatIsOne();
 }
 
 bool VyrThinWedges::IsFlat(const Piece& crossing) const {
