@@ -1,5 +1,6 @@
 // Solids taken apart into faces that slip, joined again and healed: no sharp edge keeps a gap unless the operator tells
-// of it, and volume and soundness stay. SLIP tells how far faces slip, CUT=0 leaves the solids whole.
+// of it, no corner gets wider, and volume and soundness stay. The same with one of the operator's options, which KIND
+// names. SLIP tells how far faces slip, CUT=0 leaves the solids whole.
 #include <algorithm>
 #include <cmath>
 #include <memory>
@@ -25,12 +26,34 @@
 #include "VyrMathConstants.h"
 #include "VyrMathTransformation.h"
 #include "VyrPCurve.h"
+#include "VyrPoint.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTopHealOperator.h"
+#include "VyrVertex.h"
 
 namespace {
 constexpr double kResolution = 1e-3;
+
+struct Option {
+  const char* name;
+  void (*set)(VyrTopHealOperator&, VyrEdge*);  // an edge at random
+  bool closesAll = true;                       // as the run without does
+};
+constexpr Option kOptions[] = {
+    {"edges only", [](VyrTopHealOperator& op, VyrEdge*) { op.SetHealEdgesOnly(); }},
+    {"sharp and smooth", [](VyrTopHealOperator& op, VyrEdge*) { op.SetSharpAndSmoothMode(); }},
+    {"borders left alone", [](VyrTopHealOperator& op, VyrEdge*) { op.SetNoHealForFreeBorders(); }},
+    {"data from elsewhere", [](VyrTopHealOperator& op, VyrEdge*) { op.SetExternalDataMode(); }},
+    {"incurable edges told", [](VyrTopHealOperator& op, VyrEdge*) { op.SetGenHealMode(); }},
+    {"replaced surfaces", [](VyrTopHealOperator& op, VyrEdge*) { op.SetFrsLevel(1); }},
+    {"longer surfaces", [](VyrTopHealOperator& op, VyrEdge*) { op.SetSurfaceExtrapolationLevel(1); }},
+    {"input left open", [](VyrTopHealOperator& op, VyrEdge*) { op.SetFreezeOff(); }},
+    {"foreign curves kept", [](VyrTopHealOperator& op, VyrEdge*) { op.KeepForeignPCurvesOfBorderEdges(); }},
+    {"small gaps left", [](VyrTopHealOperator& op, VyrEdge*) { op.SetEdgeGapTriggerValue(5 * kResolution); }, false},
+    {"small corners left", [](VyrTopHealOperator& op, VyrEdge*) { op.SetVertexGapTriggerValue(5 * kResolution); },
+     false},
+    {"one edge frozen", [](VyrTopHealOperator& op, VyrEdge* edge) { op.AddFrozenEdge(edge); }, false}};
 
 class Scene : SearchScene {
 public:
@@ -44,21 +67,52 @@ public:
     if (!joined || joined->GetNbDomains() != 1 || !joined->GetDomain(1)->IsClosed() || !FindFaults(joined).empty()) {
       return "";  // other searches look at joins
     }
+    before_ = GetWidestCorner(joined);
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(joined))
+      before_ = std::max(before_, edge->GetCurve()->GetGap());
+    volume_ = std::abs(MeasureVolume(body)), room_ = room;
+    if (const std::string fault = Heal(joined, nullptr); !fault.empty()) return fault;
+    const Option& option = kOptions[PickKind(dice_.Below(1000), std::size(kOptions))];
+    const std::string fault = Heal(joined, &option);
+    return fault.empty() ? "" : fault + " with " + option.name;
+  }
+
+private:
+  std::string Heal(VyrBody* joined, const Option* option) {
     const std::unique_ptr<VyrTopHealOperator> op(VyrCreateTopHealOperator(factory_, &data_, joined));
     op->SetGlobalHealing(1);
+    if (option) {
+      const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(joined);
+      option->set(*op, edges[1 + dice_.Below(edges.Size())]);
+    }
     op->Run();
     VyrBody* const healed = op->GetResult();
     if (!healed) return "nothing healed";
     if (const std::string faults = FindFaults(healed); !faults.empty()) return faults;
     if (!healed->GetDomain(1)->IsClosed()) return "open";
-    const double volume = std::abs(MeasureVolume(healed)), expected = std::abs(MeasureVolume(body));
-    if (std::abs(volume - expected) > room) {
-      return "volume " + std::to_string(volume) + ", not " + std::to_string(expected);
+    const double volume = std::abs(MeasureVolume(healed));
+    if (std::abs(volume - volume_) > room_) {
+      return "volume " + std::to_string(volume) + ", not " + std::to_string(volume_);
     }
-    return CheckGaps(*op, healed);
+    if (const double widest = GetWidestCorner(healed); widest > 3 * before_ + 2 * kResolution) {
+      return "a corner as wide as " + std::to_string(widest) + ", before " + std::to_string(before_);
+    }
+    return !option || option->closesAll ? CheckGaps(*op, healed) : "";
   }
 
-private:
+  // How far the ends of edges lie apart that meet there.
+  static double GetWidestCorner(const VyrBody* body) {
+    double widest = 0;
+    for (const VyrVertex* const vertex : VyrCellsOf<VyrVertex>(body)) {
+      const VyrPoint& ends = *vertex->GetPoint();
+      for (int i = 1; i <= ends.GetNbPoints(); ++i) {
+        const VyrMathPoint end = ends.GetPoint(i)->GetMathPoint();
+        for (int k = 1; k < i; ++k) widest = std::max(widest, end.DistanceTo(ends.GetPoint(k)->GetMathPoint()));
+      }
+    }
+    return widest;
+  }
+
   VyrBody* MakeBody() {
     const KnownSolid first(static_cast<KnownSolid::Kind>(dice_.Below(4)), dice_);
     VyrBody* const body = MakeFreeShells(first.Make(*factory_));
@@ -132,6 +186,8 @@ private:
     }
     return "";
   }
+
+  double before_ = 0, volume_ = 0, room_ = 0;
 };
 }  // namespace
 

@@ -1,10 +1,13 @@
 // Parts with bores, pockets, slots and bosses, of which one feature or an outer wall is moved. What comes out must be
-// the same part as when it is built with the new dimension. Moves that leave a face with other neighbours are left out.
+// the same part as when it is built with the new dimension, also with one of the operator's options or with new
+// surfaces, as KIND says, and the way back leads to the first part. Moves that leave a face with other neighbours are
+// left out.
 #include <algorithm>
 #include <cmath>
 
 #include "BodyMeasures.h"
 #include "Cutting.h"
+#include "MovedBody.h"
 #include "Search.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -13,7 +16,9 @@
 #include "VyrError.h"
 #include "VyrFace.h"
 #include "VyrMathTransformation.h"
+#include "VyrSurface.h"
 #include "VyrTopData.h"
+#include "VyrTopFlexibleBRep.h"
 #include "VyrTopFlexiblePlus.h"
 #include "VyrTopTools.h"
 #include "VyrVertex.h"
@@ -109,9 +114,13 @@ std::vector<std::vector<int>> FindCorners(const Part& part, VyrBody* body) {
   return corners;
 }
 
+bool IsSmooth(VyrBody* body, VyrEdge* edge, VyrFace* face, VyrFace* neighbour) {
+  VyrTopData data;
+  return edge->GetSharpness(&data, face, neighbour, VyrTopTools::GetShell(body, face)).sharpness == 2;
+}
+
 // Not where a face would part from one that it runs smoothly into, nor for faces of several shells.
 bool CanMove(VyrBody* body, const VyrListPtrVyrFace& faces) {
-  VyrTopData data;
   VyrShell* const shell = VyrTopTools::GetShell(body, faces[1]);
   for (VyrFace* const face : faces) {
     if (VyrTopTools::GetShell(body, face) != shell) return false;
@@ -120,11 +129,79 @@ bool CanMove(VyrBody* body, const VyrListPtrVyrFace& faces) {
       edge->GetBoundedCells(body, beside);
       for (VyrCell* const other : beside) {
         auto* const neighbour = static_cast<VyrFace*>(other);
-        if (!faces.Locate(neighbour) && edge->GetSharpness(&data, face, neighbour, shell).sharpness == 2) return false;
+        if (!faces.Locate(neighbour) && IsSmooth(body, edge, face, neighbour)) return false;
       }
     }
   }
   return true;
+}
+
+struct Option {
+  const char* name;
+  void (*set)(VyrTopFlexiblePlus&);
+};
+constexpr Option kOptions[] = {
+    {"crossings checked", [](VyrTopFlexiblePlus& move) { move.SetCheckResultMode(1); }},
+    {"all checked", [](VyrTopFlexiblePlus& move) { move.SetCheckResultMode(2); }},
+    {"input left open", [](VyrTopFlexiblePlus& move) { move.SetFreezeOff(); }},
+    {"body of a failure wanted", [](VyrTopFlexiblePlus& move) { move.SetCreateErrorBody(); }},
+    {"rejected result wanted", [](VyrTopFlexiblePlus& move) { move.SetAATICR(); }},
+    {"no gaps allowed", [](VyrTopFlexiblePlus& move) { move.SetMeanDimension(); }},
+    {"gaps allowed", [](VyrTopFlexiblePlus& move) { move.SetGapCreationTol(0.01); }}};
+
+template <class Operator>
+VyrBody* RunSoundly(Operator& flexible, const std::string& how) {
+  try {
+    flexible.Run();
+  } catch (const VyrError& error) {
+    throw "R " + std::string(error.what()) + ", " + how;
+  }
+  VyrBody* const result = flexible.GetResult();
+  if (!result) throw "nothing made, " + how;
+  if (const std::string faults = FindFaults(result); !faults.empty()) throw faults + ", " + how;
+  return result;
+}
+
+VyrBody* Move(Workshop& shop, VyrBody* body, VyrListPtrVyrFace faces, const VyrMathVector& way,
+              const Option& option = {"moved", nullptr}) {
+  VyrTopData data;
+  body->Completed(1);
+  const std::unique_ptr<VyrTopFlexiblePlus> move(VyrCreateFlexiblePlusOperator(shop.GetFactory(), &data, body));
+  move->SetFacesTransfo(faces, VyrMathTransformation({}, way));
+  if (option.set) option.set(*move);
+  return RunSoundly(*move, option.name);
+}
+
+// Between faces that run smoothly into each other.
+VyrListPtrVyrEdge FindSeams(VyrBody* body, const VyrListPtrVyrFace& faces) {
+  VyrListPtrVyrEdge seams;
+  for (VyrFace* const face : faces) {
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) {
+      const auto isBeyond = [&](VyrFace* other) {
+        return other != face && edge->IsBounding(other) && IsSmooth(body, edge, face, other);
+      };
+      if (std::ranges::any_of(faces, isBeyond)) seams.AppendIfAbsent(edge);
+    }
+  }
+  return seams;
+}
+
+// The halves of a round wall keep the edges between them, when these are whole.
+bool CanReplace(VyrBody* body, const VyrListPtrVyrFace& faces) {
+  const auto isWhole = [](VyrFace* face) { return VyrCellsOf<VyrEdge>(face).Size() == 4; };
+  const int nbSeams = FindSeams(body, faces).Size();
+  return nbSeams == 0 || (nbSeams == 2 && std::ranges::all_of(faces, isWhole));
+}
+
+// The same by surfaces in the new place.
+VyrBody* Replace(Workshop& shop, VyrBody* body, const VyrListPtrVyrFace& faces, const VyrMathVector& way) {
+  VyrTopData data;
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(shop.GetFactory(), &data, body));
+  const VyrListPtrVyrFace all = VyrCellsOf<VyrFace>(body);
+  const VyrListPtrVyrFace moved = VyrCellsOf<VyrFace>(MakeMoved(body, VyrMathTransformation({}, way)));
+  for (VyrFace* const face : faces) flexible->SetNewSurface(face, moved[all.Locate(face)]->GetSurface());
+  for (VyrEdge* const seam : FindSeams(body, faces)) flexible->SetCanonicalTangentEdge(seam);
+  return RunSoundly(*flexible, "replaced");
 }
 
 std::string Run(int seed) {
@@ -155,19 +232,25 @@ std::string Run(int seed) {
     if (expected->GetNbCells(dimension) != body->GetNbCells(dimension)) return {};
   }
   if (FindCorners(changed, expected) != FindCorners(part, body)) return {};
-  VyrTopData data;
-  body->Completed(1);
-  const std::unique_ptr<VyrTopFlexiblePlus> move(VyrCreateFlexiblePlusOperator(shop.GetFactory(), &data, body));
-  move->SetFacesTransfo(faces, VyrMathTransformation({}, way));
-  try {
-    move->Run();
-  } catch (const VyrError& error) {
-    return std::string("R ") + error.what();
-  }
-  if (const std::string faults = FindFaults(move->GetResult()); !faults.empty()) return faults;
   double room = 0.01;
   for (const VyrFace* const face : faces) room += far > kHair ? 0 : far * MeasureArea(face);
-  shop.Expect("volume", shop.GetVolume(move->GetResult()), shop.GetVolume(expected), room);
+  VyrBody* const moved = Move(shop, body, faces, way);
+  shop.Expect("volume", shop.GetVolume(moved), shop.GetVolume(expected), room);
+
+  const int kind = PickKind(dice.Below(1000), std::size(kOptions) + 1);
+  const bool isReplaced = kind == std::size(kOptions) && CanReplace(body, faces);
+  const Option& option = kOptions[kind % std::size(kOptions)];
+  VyrBody* const other = isReplaced ? Replace(shop, body, faces, way) : Move(shop, body, faces, way, option);
+  shop.Expect(isReplaced ? "replaced" : option.name, shop.GetVolume(other), shop.GetVolume(expected), room);
+  VyrListPtrVyrFace back;
+  for (VyrFace* const face : faces) {
+    const VyrMathPoint place = face->GetRepresentativePoint() + way;
+    for (VyrFace* const image : VyrCellsOf<VyrFace>(moved)) {
+      if (image->GetRepresentativePoint().DistanceTo(place) < 1e-3) back.AppendIfAbsent(image);
+    }
+  }
+  if (back.Size() != faces.Size()) return {};
+  shop.Expect("volume back", shop.GetVolume(Move(shop, moved, back, way * -1)), shop.GetVolume(body), 2 * room);
   return {};
 }
 
