@@ -186,11 +186,11 @@ VyrListPtrVyrEdge FindSeams(VyrBody* body, const VyrListPtrVyrFace& faces) {
   return seams;
 }
 
-// The halves of a round wall keep the edges between them, when these are whole.
+// The edges between faces on one surface stay only between whole halves of it.
 bool CanReplace(VyrBody* body, const VyrListPtrVyrFace& faces) {
   const auto isWhole = [](VyrFace* face) { return VyrCellsOf<VyrEdge>(face).Size() == 4; };
   const int nbSeams = FindSeams(body, faces).Size();
-  return nbSeams == 0 || (nbSeams == 2 && std::ranges::all_of(faces, isWhole));
+  return nbSeams == 0 || (nbSeams == 2 && faces.Size() == 2 && std::ranges::all_of(faces, isWhole));
 }
 
 // The same by surfaces in the new place.
