@@ -3,6 +3,7 @@
 #include "BodyMeasures.h"
 #include "CreateExtrapolParallelTool.h"
 #include "GeodesicParallelTest.h"
+#include "HybridFactories.h"
 #include "PatchBody.h"
 #include "PrimitiveFactories.h"
 #include "Replays.h"
@@ -13,6 +14,7 @@
 #include "VyrDomainsOf.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeodesicDistanceTool.h"
+#include "VyrHybProject.h"
 #include "VyrLayDownOperator.h"
 #include "VyrLine.h"
 #include "VyrMathQuickDiscretizeFunctionX.h"
@@ -474,6 +476,31 @@ TEST_F(GeodesicParallel, RunsStraightThroughThePolesOfABall) {
       }
     }
   }
+}
+
+// Beyond its centre, on a surface that bends there in four faces.
+TEST_F(GeodesicParallel, OfACircleVanishes) {
+  VyrSurface* const surface = MakeWavySurface(*factory_, 4, 60, 2);
+  const double us[] = {10, 30.8248768057, 50}, vs[] = {10, 32.4434920397, 50};
+  PatchBody parts(*factory_);
+  for (const int i : {0, 1}) {
+    for (const int k : {0, 1}) {
+      const std::vector<VyrSurParam> corners{
+          {us[i], vs[k]}, {us[i + 1], vs[k]}, {us[i + 1], vs[k + 1]}, {us[i], vs[k + 1]}};
+      parts.AddFace(surface, {parts.MakePolygon(surface, corners)});
+    }
+  }
+  VyrBody* const sheet = Keep(parts.MakeShell());
+  VyrSurParam foot;
+  VyrMathVector normal;
+  surface->GetParam({28.4566263836, 32.4426031876, -0.0235747430878}, foot);
+  surface->EvalNormal(foot, normal);
+  const VyrMathAxis frame = VyrMathAxis::FromNormal(surface->EvalPoint(foot) + normal * 3, normal);
+  VyrBody* const outline = Keep(MakeArcs(*factory_, frame, 2.36809565779, 0.181006788276, 0.181006788276 + Vyr2PI));
+  VyrMathDirection down(-normal);
+  const std::unique_ptr<VyrHybProject> project(VyrCreateTopProject(factory_, &data_, outline, sheet, &down));
+  project->Run();
+  EXPECT_FALSE(Offset(Keep(project->GetResult()), sheet, 2.92410513028, 1));
 }
 
 // Down the walls of a narrow block ways from a short line cross one another: all that they reach is nearer to its ends.

@@ -1,6 +1,8 @@
 #include "VyrTopRibSupCand.h"
 
+#include "VyrAs.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
 #include "VyrIsMissing.h"
 #include "VyrTopRibMacroTool.h"
 #include "VyrTopRibNuplet.h"
@@ -115,7 +117,8 @@ VyrTopRibSupport* VyrTopRibSupCand::GetSupportCandidateOnly(int position, int su
     return candidate;
   }
 
-  // The rib leaves the support here: it goes on beyond the border.
+  // The rib leaves the support here: it goes on beyond the border, which only a face has.
+  if (!VyrAs<VyrFace>(candidate->GetSuppCell())) return candidate;
   VyrTopRibMacroTool* const macroTool = nuplet->GetMacroTool();
   if (!macroTool) return nullptr;
   VyrSupContact contact;
