@@ -652,6 +652,18 @@ TEST_F(Splits, PlaceASheetThatTouchesTheCutterInACorner) {
   EXPECT_NEAR(MeasureArea(SplitShell(parts, wall, 1)), 50, 1e-6);
 }
 
+// A hole that touches the border has left two sheets with tips that have no width. The cutter parts one of them, and
+// only the tip of the other one stands out behind it.
+TEST_F(Splits, PlaceASheetWhoseTipStandsOut) {
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, AxisAt({100, 30, -10}, kX, kY), 70, 20)));
+  VyrBody* const parts = SplitShell(Keep(MakeSheet(*factory_, {20, 20, 0}, kX * 160, kY * 80)), pin, 1);
+  for (const double slope : {0.2, -0.2}) {
+    const VyrMathVector way(200, -200 * slope, 0);
+    VyrBody* const wall = Keep(MakeSheet(*factory_, VyrMathPoint(99.95, 99.996, -10) - way, way * 2, kZ * 20));
+    CheckParts(parts, wall, MeasureArea(parts), 0.1);
+  }
+}
+
 // The cut touches both rims of a rod, in its seams, and goes through two edges of a block with a round end. Where it
 // lies a trifle aside, it leaves the round wall over the rim beside the corner.
 TEST_F(Splits, AlongADiagonalAHairsBreadthAside) {

@@ -193,16 +193,19 @@ short FindSideOfPoint(const VyrShell& sheet, const VyrFaceTree& faces, const Vyr
 short FindSide(const VyrShell& sheet, Outermost& outermost, const VyrCell& cell) {
   const std::shared_ptr<const VyrFaceTree> faces = VyrFaceTree::Get(sheet);
   std::optional<short> side;
+  bool isContested = false;
   VisitWaysOut(sheet, [&](const VyrMathVector& way) {
     const short there = FindSideOfPoint(sheet, *faces, outermost.Get(way));
-    if (!side || *side == VyrSideOn) {
+    if (!side || *side == VyrSideOn || there == VyrSideUnknown) {
       side = there;
-    } else if (there == VyrSideUnknown || there == -*side) {
-      side = VyrSideUnknown;
+    } else {
+      isContested |= there == -*side;
     }
     return side != VyrSideUnknown;
   });
-  if (side == VyrSideOn) side = FindSideOfPoint(sheet, *faces, cell.GetRepresentativePoint());
+  // What is not cut lies on both sides only with a tip that has no width.
+  if (side == VyrSideOn || (isContested && side != VyrSideUnknown))
+    side = FindSideOfPoint(sheet, *faces, cell.GetRepresentativePoint());
   return side.value_or(VyrSideUnknown);
 }
 }  // namespace
