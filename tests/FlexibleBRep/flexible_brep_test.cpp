@@ -8,6 +8,7 @@
 #include "PatchBody.h"
 #include "Replays.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrAs.h"
 #include "VyrCheckerBody.h"
 #include "VyrCone.h"
@@ -15,6 +16,7 @@
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrHybTrim.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrMath3x3Matrix.h"
@@ -224,6 +226,31 @@ TEST_F(FlexibleBRepTest, ChangesRadiiOfExtrusions) {
 }
 
 // Each half has an offset surface of its own.
+// Its rims get curves that run the other way than before; the edges do not.
+TEST_F(FlexibleBRepTest, MovesAWallThatABoreCutsBesideAnother) {
+  constexpr double kRadius = 5.7, kHeight = 20;
+  VyrBody* plate = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 40, 60, kHeight)));
+  for (const double x : {15, 35}) {
+    const VyrMathAxis axis({x, 25, -5}, {0, 1, 0}, {-1, 0, 0}, {0, 0, 1});
+    VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, kRadius, 40)));
+    const std::unique_ptr<VyrHybTrim> cut(
+        VyrCreateTopTrimShell(factory_, &data_, plate, pin, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    cut->Run();
+    plate = Keep(cut->GetResult());
+  }
+  for (const double by : {0.3, -0.3}) {
+    const auto flexible = MakeOperator(plate);
+    for (VyrFace* const face : CellsOf<VyrFace>(plate)) {
+      if (std::abs(face->GetRepresentativePoint().GetX() - 40) > 1e-6) continue;
+      flexible->SetNewSurface(face, MakePlane({40 + by, 0, 0}, {0, 1, 0}, {0, 0, 1}));
+    }
+    const double to = 5 + by;
+    const double bores = kRadius * kRadius * (2 * std::numbers::pi - std::acos(to / kRadius)) +
+                         to * std::sqrt(kRadius * kRadius - to * to);
+    EXPECT_NEAR(std::abs(MeasureVolume(Run(*flexible))), ((40 + by) * 60 - bores) * kHeight, 0.01) << by;
+  }
+}
+
 TEST_F(FlexibleBRepTest, WidensAHoleByOffsets) {
   VyrPrismBasic push(factory_, &data_, Keep(MakeHoledSheet(*factory_, 40, 20, 5)), {0, 0, 1}, 0, 10);
   push.SetSurfacicResult(0);

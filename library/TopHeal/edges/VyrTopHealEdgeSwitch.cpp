@@ -152,10 +152,9 @@ bool VyrTopHealEdge::RunsAgainstHealedTangent(const VyrPointOnEdgeCurve& point, 
   VyrCrvParam at;
   if (!point.GetCrvParamOn(healed_.curve, at)) ThrowBadTopology();
   if (healed_.orientation != 1 && healed_.orientation != -1) ThrowBadTopology();
-  // Tangents at an end lead out of the edge; this one is to run with the input curve.
-  VyrMathVector input = isStart ? GetStartTangent() : GetEndTangent();
-  if (edgeCurveOrientation_ == (isStart ? 1 : -1)) input = input * -1;
-  VyrMathVector healed = healed_.curve->EvalFirstDerivative(at);
+  // Tangents at an end lead out of the edge; both are to run with it, whichever way its curves do.
+  const VyrMathVector input = isStart ? GetStartTangent() * -1 : GetEndTangent();
+  VyrMathVector healed = healed_.curve->EvalFirstDerivative(at) * healed_.orientation;
   healed.Normalize();
   return AreOpposite(healed, input, run_.resolution);
 }
