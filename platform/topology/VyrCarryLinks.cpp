@@ -7,6 +7,7 @@
 #include "VyrFewList.h"
 #include "VyrLyingLinks.h"
 #include "VyrMathBox.h"
+#include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSurface.h"
@@ -100,7 +101,32 @@ VyrCell* FindPieceAlong(const VyrListPtrVyrCell& pieces, const VyrEdge& guest) {
   return found;
 }
 
+double MeasureBetweenEnds(const VyrEdge& a, const VyrEdge& b) {
+  const VyrMathPoint start = a.GetStartVertex()->GetMathPoint(), end = a.GetEndVertex()->GetMathPoint(),
+                     from = b.GetStartVertex()->GetMathPoint(), to = b.GetEndVertex()->GetMathPoint();
+  return std::min(start.DistanceTo(from) + end.DistanceTo(to), start.DistanceTo(to) + end.DistanceTo(from));
+}
+
+// The middle of a short edge may lie where two pieces meet: it runs along the one that ends where it does.
+VyrCell* FindPieceBelow(const VyrListPtrVyrCell& pieces, const VyrLyingLink& guest) {
+  const auto& edge = static_cast<const VyrEdge&>(*guest.cell);
+  const VyrMathPoint place = GetPlace(edge);
+  double nearest = VyrMathInfinite;
+  VyrCell* found = nullptr;
+  for (VyrCell* const cell : pieces) {
+    auto& piece = static_cast<VyrEdge&>(*cell);
+    if (!FindCarrier(piece, guest, place)) continue;
+    const double apart = MeasureBetweenEnds(piece, edge);
+    if (apart < nearest) nearest = apart, found = cell;
+  }
+  return found;
+}
+
 VyrCell* FindCarrier(const VyrListPtrVyrCell& pieces, const VyrLyingLink& guest) {
+  if (pieces.Size() && pieces[1]->GetDimension() == 1 && guest.cell->GetDimension() == 1) {
+    VyrCell* const below = FindPieceBelow(pieces, guest);
+    return below ? below : FindPieceAlong(pieces, static_cast<const VyrEdge&>(*guest.cell));
+  }
   const VyrMathPoint place = GetPlace(*guest.cell);
   for (VyrCell* const piece : pieces) {
     if (guest.cell->IsBounding(piece)) return nullptr;  // it is there, and does not lie on what it bounds
@@ -110,8 +136,7 @@ VyrCell* FindCarrier(const VyrListPtrVyrCell& pieces, const VyrLyingLink& guest)
     if (piece->GetDimension() == 2) found = FindCarrier(static_cast<VyrFace&>(*piece), place);
     if (found) return found;
   }
-  const bool areEdges = pieces.Size() && pieces[1]->GetDimension() == 1 && guest.cell->GetDimension() == 1;
-  return areEdges ? FindPieceAlong(pieces, static_cast<const VyrEdge&>(*guest.cell)) : nullptr;
+  return nullptr;
 }
 
 // Whether a piece of a face still lies on a face on which the whole one lay.

@@ -136,6 +136,25 @@ TEST_F(PolyhedralCuts, CutANotchBelowAPin) {
   EXPECT_EQ(FindFaults(Trim(body, makePin({30, 0, 0}, 4, 3), NEGATIVE_POSITIVE_SIDE)), "");
 }
 
+// The rim of the pin ends a resolution beside the corner of a step and two above it: a short piece of the section lies
+// below the end of the pin's side there.
+TEST_F(PolyhedralCuts, UniteAPinWhoseRimEndsBesideACorner) {
+  const auto makeBlock = [&](double corner) {
+    return Make(
+        [=](VyrGeoFactory& f) {
+          return MakeFreeShells(MakeBox(f, {corner, corner, corner}, 10, 10, 10));
+        },
+        false);
+  };
+  VyrBody* const step = Trim(makeBlock(0), makeBlock(5), NEGATIVE_NEGATIVE_SIDE);
+  VyrBody* const round = MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({6.999, 10, 3.002}, kZ), 3, 2));
+  VyrBody* const pin =
+      Keep(VyrCreatePolyBody(factory_, &data_, Keep(round), VyrTessSettings(0.02, VyrMathInfinite, VyrPI)));
+  VyrBody* const whole = Trim(step, pin, NEGATIVE_NEGATIVE_SIDE);
+  EXPECT_EQ(FindFaults(whole), "");
+  EXPECT_NEAR(MeasureVolume(whole), 1875 + MeasureVolume(pin) / 2, 0.05);
+}
+
 // One crossing of the ledge's border with the wall is taken for that with the diagonal of the wall, which comes by
 // there. From that on the wall has the corner at the origin on its edge.
 TEST_F(PolyhedralCuts, ALedgeBesideAWallHasNoTip) {
