@@ -259,7 +259,7 @@ void VyrCheckerBody::CheckShell(VyrShell* shell) {
     edge->GetBoundedCells(shell, faces);
     const int uses = edge->GetNbBoundedCells(shell);
     if (boundsVolume && uses % 2 == 1) Report(shell->GetCell(1), edge, "open border of a volume");
-    if (faces.Size() > 2 && uses % 2 == 1) CheckTwins(edge, faces);
+    if (shell->IsPolyhedral() && faces.Size() > 2 && uses % 2 == 1) CheckTwins(edge, faces);
     if (faces.Size() != 2 || uses != 2) continue;
     int product = 1;
     for (VyrCell* const face : faces) {
@@ -271,8 +271,8 @@ void VyrCheckerBody::CheckShell(VyrShell* shell) {
   }
 }
 
-// Of the faces that meet at an edge. Where their number is even, two that lie on each other may be the sides of a tip
-// as thin as that.
+// Of the triangles that meet at an edge; a join of exact sheets keeps those that it was given twice. Where their number
+// is even, two that lie on each other may be the sides of a tip as thin as that.
 void VyrCheckerBody::CheckTwins(const VyrEdge* edge, const VyrListPtrVyrCell& faces) {
   for (VyrCell* const face : faces) {
     VyrListPtrVyrCell edges;
