@@ -43,6 +43,8 @@ private:
   // Where two walls meet at a flat angle the section may return along the other one, and parts both.
   bool ComesBack(const Piece& piece, const std::vector<VyrFewList<int>>& around, int without = -1) const;
   std::optional<double> FindOnPiece(int node, const Piece& piece);
+  // What was laid along an edge may lead over a hole of the face there.
+  void DropBesideFaces();
   void CutAtEnds(const VyrBoxTree& tree, VyrContactPieces::Cuts& cuts) const;
   // How far from a node the pieces along its edge may run.
   double GetRoomBesideEdges(const VyrContactNode& node, const Piece& piece) const;

@@ -349,6 +349,12 @@ TEST_F(TrimsOfJoinedSheets, OfRoundedBlocksAndTheirCopiesBesideAJoint) {
     double tolerance;
   } cases[] = {{"on the end wall", {3, 0, 1, 4}, nullptr, kZ, {{4, {-0.01, 0.01, 0}}, {8, {0.004, 0, 0}}}, 0.1},
                {"hardly beside the wall", {2, 4, 0, 2}, nullptr, kZ * 3, {{5, {0.0002, 0, 0}}}, 0.0075},
+               {"over the end of a slot",
+                {0, 1.48, 0, 0},
+                Keep(MakeFreeShells(MakeBox(*factory_, {6, 10, 4.45}, 10, 2, 10))),
+                kZ * 3,
+                {{1, {0.00025, 0, 0}}, {2, {-0.00025, 0, 0}}},
+                0.0075},
                {"on the rim of a bore", {1, 0, 2, 0}, bore, kX * 5, {{9, {0, 0, -0.002}}}, 0.0075},
                {"on a joint that leads on from there",
                 {0, 3, 3, 0},

@@ -263,6 +263,19 @@ void VyrPieceSifter::SplitAtNodes() {
   }
   CutAtEnds(tree, cuts);
   if (!cuts.empty() || haveMoved) pieces_.Cut(cuts);
+  if (!cuts.empty() && !operands_.HasGaps()) DropBesideFaces();
+}
+
+void VyrPieceSifter::DropBesideFaces() {
+  const auto isBeside = [](const Piece& piece, int k) {
+    if (piece.supports[k]->GetDimension() < 2 || piece.supports[1 - k]->GetDimension() != 1) return false;
+    const VyrCrvParam middle(0.5 * (piece.from + piece.to), piece.curve);
+    const VyrPCurve* const pcurve = piece.pcurves[k];
+    const VyrSurParam place = pcurve->EvalSurParam(piece.curve->ConvertParam(middle, pcurve));
+    return VyrLocateInFace(static_cast<const VyrFace*>(piece.supports[k]), place).position == 1;
+  };
+  for (Piece& piece : pieces_) piece.isDropped |= piece.branches > 0 && (isBeside(piece, 0) || isBeside(piece, 1));
+  pieces_.Settle();
 }
 
 void VyrPieceSifter::EndOnAllEdgesAlong() {
