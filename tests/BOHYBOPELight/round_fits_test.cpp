@@ -245,6 +245,18 @@ TEST_F(RoundFits, UniteAPlateWithADowelThatTouchesItsBore) {
   EXPECT_NEAR(MeasureVolume(Trim(withDowel, high, 1, 1)), 1600 * 19.994, 1.5);
 }
 
+// The plates are as far apart as the resolution, and so are the rims of the bores where the dowel passes the upper one.
+TEST_F(RoundFits, PutAPlateAResolutionAboveAPlateWithADowel) {
+  VyrBody* const low = Trim(Plate(-10, 10), Pin({-0.002629, -0.003, -6.996}, 3, 12), 1, -1);
+  VyrBody* const high = Trim(Plate(0.001, 10), Pin({-0.003678, 0, -4.995824}, 3, 12), 1, -1);
+  VyrBody* const withDowel = Trim(low, Pin({0.003418, -0.001323, -7}, 3.004913, 14), 1, 1);
+  for (const double turn : {0.0, 0.8, 1.4}) {
+    const VyrMathTransformation motion(turn, VyrMathLine(VyrMathO, VyrMathVector(1, 2, 0)));
+    VyrBody *const first = Keep(MakeMoved(withDowel, motion)), *const second = Keep(MakeMoved(high, motion));
+    EXPECT_NEAR(MeasureVolume(Trim(first, second, 1, 1)), 32000, 2);
+  }
+}
+
 // It stands out on one side, and leaves less room than the resolution on the other one. Turned parts are no nearer to
 // each other than the same ones upright.
 TEST_F(RoundFits, PutAPlateOverADowelInAnyDirection) {

@@ -43,9 +43,13 @@ double GetDistanceInFaces(const VyrContactNode& node, const VyrContactPiece& pie
   for (const int k : {0, 1}) {
     const VyrContactSide& side = node.sides[k];
     const VyrPCurve* const pcurve = piece.pcurves[k];
-    if (!pcurve || piece.supports[k]->GetDimension() != 2 || side.GetCell() != piece.supports[k]) continue;
+    if (!pcurve || piece.supports[k]->GetDimension() != 2) continue;
+    const VyrCell* const cell = side.GetCell();
+    if (!cell || (cell != piece.supports[k] && !cell->IsBounding(piece.supports[k]))) continue;
     const VyrMathPoint foot = pcurve->EvalPoint(piece.curve->ConvertParam(at, pcurve));
-    distance = std::min(distance, foot.DistanceTo(pcurve->GetSurface()->EvalPoint(side.onFace)));
+    VyrSurParam place = side.onFace;
+    if (cell != piece.supports[k]) pcurve->GetSurface()->GetParam(node.point, place);
+    distance = std::min(distance, foot.DistanceTo(pcurve->GetSurface()->EvalPoint(place)));
   }
   return distance;
 }
