@@ -45,7 +45,8 @@ public:
   // Vertices that belong together whatever the tolerance says, or edges within it; one call for each group.
   void SetMatchingCells(const VyrListPtrVyrCell& cells);
   void SetMatchingCells(const VyrListPtrVyrCell* cells);
-  // Closed shells become volumes, and so does each cell that walls part, also where these have gaps.
+  // Closed shells become volumes, and so does each cell that walls part, also where these have gaps. Without it a closed
+  // shell looks as the first body does, which may be inside out for a trim.
   void SetVolumeCreationMode(unsigned char on);
   VyrBody* GetAllMergedEdges();
 };
