@@ -1,7 +1,7 @@
 // Products made by operators of all kinds, each with sizes from the dice: bodies that are swept, embossed within a
 // parallel of a face's outline, engraved, and get their faces moved; panels that are joined, healed, parted and
-// flanged; parts pressed of two skins; solids of joined faces beside exact ones. Nearly all sizes follow from closed
-// forms. PRODUCT=name takes one of them only, GAP sets how far faces lie apart.
+// flanged; parts pressed of two skins; half shells of a housing; solids of joined faces beside exact ones. Nearly all
+// sizes follow from closed forms. PRODUCT=name takes one of them only, GAP sets how far faces lie apart.
 #include <cmath>
 #include <functional>
 #include <optional>
@@ -600,6 +600,126 @@ private:
 void MakeTwins(Workshop& shop, Dice& dice) {
   Twins(shop, dice).Run();
 }
+// The half shells of a motor's housing, parted by a wavy sheet: the upper one has a lip that the lower one leaves room
+// for, both hold the motor in ribs, and a screw joins them. Put together they are the whole again.
+class Housing {
+public:
+  Housing(Workshop& shop, Dice& dice) : shop_(shop), dice_(dice), former_(shop), factory_(*shop.GetFactory()) {}
+
+  void Run() {
+    VyrBody *const outer = Turn(0), *const inner = Turn(wall_), *const parting = MakeParting();
+    for (const int side : {0, 1}) {
+      const VyrHybSelectionMode kept = side == 0 ? POSITIVE_POSITIVE_SIDE : NEGATIVE_POSITIVE_SIDE;
+      VyrBody* const hollow = former_.Trim(inner, parting, kept);
+      halves_[side] = {Cut(former_.Trim(outer, parting, kept), hollow), hollow};
+    }
+    ExpectTogether("halves", shop_.GetVolume(outer) - shop_.GetVolume(inner));
+    AddLip(former_.Split(parting, outer, POSITIVE_POSITIVE_SIDE));
+    AddRib(dice_.Between(0.2, 0.45) * length_);
+    AddRib(dice_.Between(0.5, 0.65) * length_);
+    AddScrew();
+    const VyrMathPoint vent(0.4 * length_, dice_.Chance(0.5) ? 0 : dice_.Between(-0.4, 0.4) * radius_, 0);
+    halves_[0].shell = Cut(halves_[0].shell, shop_.Pin(vent, kZ, dice_.Between(1, 3), 2 * radius_));
+    const double volume = shop_.GetVolume(halves_[0].shell) + shop_.GetVolume(halves_[1].shell);
+    shop_.Expect("together", shop_.GetVolume(Unite(halves_[0].shell, halves_[1].shell)), volume, 0.1);
+  }
+
+private:
+  struct Half {
+    VyrBody *shell = nullptr, *hollow = nullptr;
+  };
+
+  // Only the sums are measured, since each of these many steps takes its time.
+  VyrBody* Unite(VyrBody* a, VyrBody* b) { return former_.Trim(a, b, NEGATIVE_NEGATIVE_SIDE); }
+  VyrBody* Cut(VyrBody* a, VyrBody* b) { return former_.Trim(a, b, NEGATIVE_POSITIVE_SIDE); }
+  VyrBody* Common(VyrBody* a, VyrBody* b) { return former_.Trim(a, b, POSITIVE_POSITIVE_SIDE); }
+
+  // Round about x, thicker in the middle, and so much smaller all round.
+  VyrBody* Turn(double in) {
+    VyrPlane* const plane = factory_.CreatePlane(VyrMathPlane(VyrMathO, kX, kZ));
+    const double end = length_ - in, middle = length_ / 2;
+    const auto line = [&](double x0, double z0, double x1, double z1) {
+      return PatchBody::Side{factory_.CreatePLine(plane, {x0, z0, plane}, {x1, z1, plane})};
+    };
+    double rim = radius_ - in;
+    PatchBody::Side back = line(end, rim, in, rim);
+    if (bow_ > 0) {
+      const double bend = (middle * middle + bow_ * bow_) / (2 * bow_), low = radius_ - bend;
+      const double half = std::asin((middle - in) / (bend - in));
+      rim = low + (bend - in) * std::cos(half);
+      back = {factory_.CreatePCircle(plane, {middle, low, plane}, bend - in, VyrPIBY2 - half, VyrPIBY2 + half)};
+    }
+    PatchBody parts(factory_);
+    parts.AddFace(plane, {{line(in, 0, end, 0), line(end, 0, end, rim), back, line(in, rim, in, 0)}});
+    return former_.Turn(parts.MakeShell(), VyrMathAxis::FromNormal(VyrMathO, kX));
+  }
+  VyrBody* MakeParting() {
+    const double high = dice_.Chance(0.2) ? 0 : dice_.Between(0.1, 4), wide = radius_ + 20;
+    std::vector<VyrMathPoint> poles;
+    for (int i = 0; i < 20; ++i) {
+      const double turn = 2.1 * (i % 5) + 1.3 * (i / 5);
+      poles.emplace_back(-20 + (length_ + 40) / 4 * (i % 5), wide * (i / 5 - 1.5) / 1.5, high * std::sin(turn));
+    }
+    return MakeSurfaceBody(factory_, factory_.CreateNurbsSurface(4, {0, 1}, {5, 5}, 3, {0, 1}, {4, 4}, poles));
+  }
+
+  void ExpectTogether(const char* what, double volume) {
+    shop_.Expect(what, shop_.GetVolume(halves_[0].shell) + shop_.GetVolume(halves_[1].shell), volume, 0.1);
+  }
+  // Along the outline, or as a tongue in the middle of the wall.
+  void AddLip(VyrBody* field) {
+    VyrBody* const outline = former_.GetOutline(field);
+    VyrBody* const inside = former_.Offset(outline, field, 0.6 * wall_);
+    VyrBody* band = former_.Split(field, inside, NEGATIVE_POSITIVE_SIDE);
+    if (dice_.Chance(0.5)) {
+      band = former_.Split(band, former_.Offset(outline, field, 0.3 * wall_), POSITIVE_POSITIVE_SIDE);
+    }
+    const double before = shop_.GetVolume(halves_[0].shell) + shop_.GetVolume(halves_[1].shell);
+    VyrBody* const layer = former_.Push(band, kZ * -1, dice_.Between(0.5, 1.5));
+    VyrBody* const lip = Common(halves_[1].shell, layer);
+    halves_[0].shell = Unite(halves_[0].shell, lip);
+    halves_[1].shell = Cut(halves_[1].shell, lip);
+    ExpectTogether("with a lip", before);
+  }
+  // What of it lies within the walls.
+  void AddToBoth(const char* what, VyrBody* part) {
+    double volume = shop_.GetVolume(halves_[0].shell) + shop_.GetVolume(halves_[1].shell);
+    for (Half& half : halves_) {
+      VyrBody* const inside = Common(part, half.hollow);
+      volume += shop_.GetVolume(inside);
+      half.shell = Unite(half.shell, inside);
+    }
+    ExpectTogether(what, volume);
+  }
+  void AddRib(double x) {
+    const double bore = dice_.Between(0.4, 0.7) * radius_, thick = dice_.Between(1, 3), wide = 2 * radius_ + 10;
+    VyrBody* const plate =
+        Cut(shop_.Block({x, -wide / 2, -wide / 2}, thick, wide, wide), shop_.Pin({x - 1, 0, 0}, kX, bore, thick + 2));
+    AddToBoth("with a rib", plate);
+  }
+  void AddScrew() {
+    const double radius = dice_.Between(2.5, 4), x = length_ - wall_ - (dice_.Chance(0.3) ? radius : 1.5 * radius);
+    const double y = dice_.Chance(0.5) ? 0 : dice_.Between(-0.5, 0.5) * radius_, deep = 0.4 * radius_;
+    VyrBody* const boss = shop_.Pin({x, y, -2 * radius_}, kZ, radius, 4 * radius_);
+    AddToBoth("with a boss", boss);
+    const double before = shop_.GetVolume(halves_[0].shell) + shop_.GetVolume(halves_[1].shell);
+    VyrBody* const hole = shop_.Pin({x, y, -deep}, kZ, 0.4 * radius, 2 * deep);
+    for (Half& half : halves_) half.shell = Cut(half.shell, hole);
+    ExpectTogether("with a blind hole", before - VyrPI * 0.16 * radius * radius * 2 * deep);
+  }
+
+  Workshop& shop_;
+  Dice& dice_;
+  Former former_;
+  VyrGeoFactory& factory_;
+  const double length_ = dice_.Between(60, 140), radius_ = dice_.Between(20, 40), wall_ = dice_.Between(2, 3);
+  const double bow_ = dice_.Chance(0.3) ? 0 : dice_.Between(2, 8);
+  Half halves_[2];  // above and below
+};
+
+void MakeHousing(Workshop& shop, Dice& dice) {
+  Housing(shop, dice).Run();
+}
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -608,6 +728,7 @@ int main(int argc, char** argv) {
                          {"bottle", MakeBottle},
                          {"bracket", MakeBracket},
                          {"gasket", MakeGasket},
+                         {"housing", MakeHousing},
                          {"pressing", MakePressing},
                          {"twins", MakeTwins}});
 }
