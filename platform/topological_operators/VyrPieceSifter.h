@@ -32,6 +32,8 @@ public:
   void DropReturns();
 
 private:
+  // Where a face has no width beside its corner, what runs along one side runs along the other one, too.
+  void LayAlongBothSidesOfTip(Piece& piece, int operand) const;
   // All along it there is another one, across no more than a gap.
   bool HasAnotherBeside(const Piece& piece, const VyrBoxTree& tree) const;
   // Whether it leads from one edge to another one across a face. What stays on one of them is only in the gap of the

@@ -165,6 +165,14 @@ TEST_F(RoundFits, PutAPinOnANarrowStep) {
   EXPECT_NEAR(MeasureVolume(Trim(stepped, pin, 1, 1)), MeasureVolume(stepped) + MeasureVolume(pin), 0.1);
 }
 
+// The narrow bore touches the wide one from within: the floor between both has a tip that the rim of the pin crosses.
+TEST_F(RoundFits, PutAPinIntoABoreThatTouchesAWiderOne) {
+  VyrBody* const bore = Trim(Plate(-10, 10), Pin({0.000001, 0.000001, -4}, 3, 9), 1, -1);
+  VyrBody* const stepped = Trim(bore, Pin({1.999999, 0.00198, -3}, 5, 8, 0.3273), 1, -1);
+  VyrBody* const pin = Pin({0, 0.0015, -4}, 3, 6, 3.9209);
+  EXPECT_NEAR(MeasureVolume(Trim(stepped, pin, 1, 1)), MeasureVolume(stepped) + MeasureVolume(pin), 0.1);
+}
+
 // A corner of the dowel gives way to one of the section beside it: in the result, not in the dowel.
 TEST_F(RoundFits, PutADowelIntoItsHalvesAndTakeItOutAgain) {
   VyrBody* const low = Trim(Plate(-9.995, 10), Pin({0.001, 0.003, -3.00465}, 4, 8), 1, -1);

@@ -282,6 +282,34 @@ void VyrPieceSifter::DropBesideFaces() {
   pieces_.Settle();
 }
 
+namespace {
+bool StaysOnEdge(const VyrContactPiece& piece, const VyrEdge& edge, double resolution) {
+  return std::ranges::all_of(std::array{0.5, 0.0, 0.25, 0.75, 1.0}, [&](double ratio) {
+    const VyrMathPoint point = piece.curve->EvalPoint({std::lerp(piece.from, piece.to, ratio), piece.curve});
+    return VyrGetDistanceFrom(edge, point) < resolution;
+  });
+}
+
+bool HaveCommonFace(const VyrEdge& a, const VyrEdge& b) {
+  VyrListPtrVyrCell faces;
+  a.GetBoundedCells(nullptr, faces);
+  return std::ranges::any_of(faces, [&](const VyrCell* face) { return b.IsBounding(face); });
+}
+}  // namespace
+
+void VyrPieceSifter::LayAlongBothSidesOfTip(Piece& piece, int k) const {
+  if (piece.supports[k]->GetDimension() != 1) return;
+  const auto& edge = static_cast<const VyrEdge&>(*piece.supports[k]);
+  for (const int end : piece.nodes) {
+    const VyrVertex* const tip = nodes_[end].sides[k].vertex;
+    if (!tip || !tip->IsBounding(&edge)) continue;
+    for (VyrEdge* const other : operands_.GetEdgesAround(k, *tip)) {
+      if (other != &edge && HaveCommonFace(edge, *other) && StaysOnEdge(piece, *other, resolution_))
+        piece.along[k].push_back(other);
+    }
+  }
+}
+
 void VyrPieceSifter::EndOnAllEdgesAlong() {
   if (operands_.HasGaps()) return;
   const auto endOn = [&](const Piece& piece, int k, VyrCell* edge) {
@@ -294,23 +322,15 @@ void VyrPieceSifter::EndOnAllEdgesAlong() {
         node.passes.push_back(operands_.MakeSide(edge, node.point));
     }
   };
-  for (const Piece& piece : pieces_) {
+  for (Piece& piece : pieces_) {
     if (piece.isDropped) continue;
     for (const int k : {0, 1}) {
+      LayAlongBothSidesOfTip(piece, k);
       if (piece.supports[k]->GetDimension() == 1) endOn(piece, k, piece.supports[k]);
       for (VyrCell* const edge : piece.along[k]) endOn(piece, k, edge);
     }
   }
 }
-
-namespace {
-bool StaysOnEdge(const VyrContactPiece& piece, const VyrEdge& edge, double resolution) {
-  return std::ranges::all_of(std::array{0.5, 0.0, 0.25, 0.75, 1.0}, [&](double ratio) {
-    const VyrMathPoint point = piece.curve->EvalPoint({std::lerp(piece.from, piece.to, ratio), piece.curve});
-    return VyrGetDistanceFrom(edge, point) < resolution;
-  });
-}
-}  // namespace
 
 bool VyrPieceSifter::LayAlongTips() {
   // What lies in the gap of a joint is laid by that.
