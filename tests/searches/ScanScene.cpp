@@ -10,7 +10,9 @@
 #include "SplitFactories.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrCreatePolyBody.h"
+#include "VyrDomain.h"
 #include "VyrError.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybIntersect.h"
@@ -19,6 +21,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathDirection.h"
 #include "VyrTessSettings.h"
+#include "VyrVertex.h"
 
 namespace {
 constexpr double kResolution = 1e-3;
@@ -64,6 +67,18 @@ std::string Compare(const std::string& what, double value, double least, double 
 
 VyrBody* MakeLevel(VyrGeoFactory& factory, double level) {
   return MakeSheet(factory, {-kFar, -kFar, level}, {2 * kFar, 0, 0}, {0, 2 * kFar, 0});
+}
+
+// The tool may pass between the bits of a scan.
+bool HasShellOnBothSides(const VyrBody& scan, const ScanScene::Height& height, double room) {
+  VyrListPtrVyrDomain shells;
+  scan.GetAllDomains(shells, 2, 2);
+  return std::ranges::any_of(shells, [&](const VyrDomain* shell) {
+    const VyrListPtrVyrVertex corners = VyrCellsOf<VyrVertex>(shell);
+    const auto isAbove = [&](const VyrVertex* corner) { return height(corner->GetMathPoint()) > room; };
+    const auto isBelow = [&](const VyrVertex* corner) { return height(corner->GetMathPoint()) < -room; };
+    return std::ranges::any_of(corners, isAbove) && std::ranges::any_of(corners, isBelow);
+  });
 }
 
 template <class Operator, class Measure>
@@ -213,15 +228,19 @@ std::string ScanScene::CheckCurvedHalves(VyrBody* solid, const Height& height) {
 
 // The tool's places may be off by the room.
 std::string ScanScene::CheckHalves(VyrBody* tool, const Height& height, double room, int divisions) {
-  double least = 0, most = 0;
+  double least = 0, most = 0, parted = 0;
   for (const Triangle& triangle : triangles_) {
-    least += MeasureAbove(triangle, height, room, divisions);
+    const double above = MeasureAbove(triangle, height, room, divisions);
+    const double below = MeasureAbove(
+        triangle, [&](const VyrMathPoint& at) { return -height(at); }, room, divisions);
+    least += above;
     most += MeasureAbove(triangle, height, -room, divisions);
+    parted += std::min(above, below);
   }
   const double whole = MeasureArea(scan_), slack = kResolution * (whole + 1);
   const std::optional<double> above = MeasureHalf(tool, POSITIVE_POSITIVE_SIDE);
   const std::optional<double> below = MeasureHalf(tool, NEGATIVE_POSITIVE_SIDE);
-  if (!above && !below && (least < 0.01 || whole - most < 0.01)) return "";
+  if (!above && !below && parted < 0.01 && !HasShellOnBothSides(*scan_, height, room)) return "";
   const double areaAbove = above.value_or(0), areaBelow = below.value_or(0);
   std::string fault = Compare("above", areaAbove, least - slack, most + slack);
   if (fault.empty()) fault = Compare("below", areaBelow, whole - most - slack, whole - least + slack);
