@@ -7,15 +7,18 @@
 #include "MovedBody.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrBody.h"
 #include "VyrCheckerBody.h"
 #include "VyrCreateTopHealOperator.h"
 #include "VyrEdge.h"
+#include "VyrHybTrim.h"
 #include "VyrMath3x3Matrix.h"
 #include "VyrMathTransformation.h"
 #include "VyrPlane.h"
 #include "VyrPoint.h"
 #include "VyrShell.h"
+#include "VyrSphere.h"
 #include "VyrTopData.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
@@ -302,5 +305,23 @@ TEST_F(VertexGuides, RoundBodiesAreNoWorseAfterHealing) {
       EXPECT_TRUE(Heal(joined, gap + 1e-6));
     }
   }
+}
+
+// A notch in the larger part of a ball ends at its pole.
+TEST_F(VertexGuides, AFaceThatComesToAVertexTwiceIsHealed) {
+  PatchBody thirds(*factory_);
+  thirds.AddPatches(factory_->CreateSphere(VyrMathAxis(), 10), 3, 1);
+  const std::unique_ptr<VyrHybTrim> notch(VyrCreateTopTrimShell(
+      factory_, &data_, Keep(MakeFreeShells(thirds.MakeSolid())),
+      Keep(MakeFreeShells(MakeBox(*factory_, {-20, 0, -5}, 20, 20, 40))), NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  notch->SetSimplifyMode(1);
+  notch->Run();
+  VyrListPtrVyrBody sheets = TakeApart(Keep(notch->GetResult()));
+  ASSERT_EQ(sheets.Size(), 5);
+  for (int i = 1; i <= sheets.Size(); ++i) {
+    const VyrMathVector way(0.003 * std::cos(i), 0.003 * std::sin(i), 0.003 * std::cos(2 * i));
+    sheets[i] = Keep(MakeMoved(sheets[i], VyrMathTransformation({}, way)));
+  }
+  EXPECT_TRUE(Heal(Keep(Join(sheets, 0.1)), 0.01));
 }
 }  // namespace

@@ -163,7 +163,10 @@ void VyrTopHealVertex::GenLoopCorners(VyrTopHealEdge* edge) {
     if (edge->GetCommonFaces(neighbours[0], common) == 0 || common.Size() != 2) ThrowBadTopology();
     faces[0] = common[1], faces[1] = common[2];
   } else {
-    for (int i = 0; i < 2; ++i) faces[i] = edge->GetCommonFace(neighbours[i]);
+    // Two faces may have two edges in common here, where one of them comes to the vertex twice.
+    const int first = edge->GetNbCommonFaces(neighbours[0]) == 1 ? 0 : 1;
+    faces[first] = edge->GetCommonFace(neighbours[first]);
+    faces[1 - first] = edge->GetOtherFace(faces[first]);
   }
   for (int i = 0; i < 2; ++i) {
     VyrTopHealEdge* const neighbour = neighbours[i];
