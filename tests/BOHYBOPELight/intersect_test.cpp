@@ -516,12 +516,21 @@ TEST_F(Intersections, EndWhereASolidHasNoWidthLeft) {
   VyrPrismBasic prism(factory_, NewData(), Keep(profile.MakeShell()), kZ, 0, 10);
   prism.SetSurfacicResult(0);
   prism.Run();
-  const VyrBody* const section =
-      Intersect(Keep(prism.GetResult()), Keep(MakeSheet(*factory_, {-20, -20, 5}, kX * 40, kY * 40)));
+  VyrBody* const body = Keep(MakeFreeShells(prism.GetResult()));
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 5}, kX * 40, kY * 40));
+  const VyrBody* const section = Intersect(body, sheet);
   ASSERT_TRUE(section);
   ASSERT_EQ(section->GetNbDomains(), 1);
   EXPECT_TRUE(section->GetDomain(1)->IsClosed());
   EXPECT_NEAR(MeasureLength(section), 40, 2 * kWidth);
+  // A cut parts both walls there, also in models of older levels.
+  const auto older = VyrRef<VyrSoftwareConfiguration>::Adopt(new VyrSoftwareConfiguration(1000));
+  for (VyrSoftwareConfiguration* const level : {level_, older.get()}) {
+    data_.SetSoftwareConfiguration(level);
+    const std::unique_ptr<VyrHybSplit> split(
+        VyrCreateTopSplitShell(factory_, NewData(), body, sheet, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    EXPECT_NEAR(MeasureArea(Run(*split, {body, sheet})), MeasureArea(body) / 2, 0.01);
+  }
 }
 
 // The dome and the sheet below its top lie on one circle, but nowhere together, or only on a part of it: the sheet has

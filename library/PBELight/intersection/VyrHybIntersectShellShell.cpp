@@ -60,11 +60,10 @@ int VyrHybIntersectShellShell::RunOperator() {
 void VyrHybIntersectShellShell::ComputeIntersection() {
   auto* const shell1 = static_cast<VyrShell*>(RequireDimension(domain1ToIntersect_, 2));
   auto* const shell2 = static_cast<VyrShell*>(RequireDimension(domain2ToIntersect_, 2));
-  const int follows = options_.booleanWillFollow;
-  const int keepsSigns = follows == 2 || (follows && IsAtLevel(VyrKroVersionLevel_Intersect_WithKeepSigns));
+  const int cutFollows = options_.booleanWillFollow != 0;
   VyrTopBooleanOperator& builder = *GetTopoOperator();
   VyrListPtrKroVoidP borders;
-  VyrBody* const found = builder.IntersectShells(body1ToIntersect_, body2ToIntersect_, shell1, shell2, keepsSigns,
+  VyrBody* const found = builder.IntersectShells(body1ToIntersect_, body2ToIntersect_, shell1, shell2, cutFollows,
                                                  fillConfusionBorders_ ? &borders : nullptr);
   for (void* const border : borders) confusionBorders_.emplace_back(static_cast<VyrListPtrVyrEdge*>(border));
   if (found && options_.singleSupportMode == 1 && singleSupportReferenceBody_) {
