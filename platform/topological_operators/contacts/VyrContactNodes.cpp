@@ -587,7 +587,8 @@ int VyrContactNodes::FindAcrossTip(int node, const std::function<bool(int)>& isM
       const auto border = VyrFaceBorder::Get(static_cast<VyrFace*>(face));
       for (const int use : border->FindUsesNear({own.point, own.point}, reach)) {
         const VyrEdge* const next = border->GetUses()[use].edge;
-        for (const int i : next&& next != edge ? FindOnNear(k, next, own.point, reach) : std::vector<int>()) {
+        if (!next || next == edge) continue;
+        for (const int i : FindOnNear(k, next, own.point, reach)) {
           if (i == node || nodes_[i].main >= 0 || !AreBesideOneCell(own.sides[1 - k], nodes_[i].sides[1 - k])) continue;
           if ((found < 0 || i < found) && isMeant(i)) found = i;
         }

@@ -71,11 +71,12 @@ VyrEdge* VyrPieceUniter::FindEdgeAt(int node, int k, bool isEnd) const {
   const VyrContactSide& side = nodes_[node].sides[k];
   if (side.edge || !isEnd || !side.face) return side.edge;
   const VyrMathPoint& point = nodes_[node].point;
+  const double widest = VyrGetWidestGapAround(side.face);
+  if (widest <= resolution_) return nullptr;
   const auto border = VyrFaceBorder::Get(side.face);
-  if (border->GetGap() <= resolution_) return nullptr;
   VyrEdge* nearest = nullptr;
   double least = VyrMathInfinite;
-  for (const int use : border->FindUsesNear({point, point}, border->GetGap() + resolution_)) {
+  for (const int use : border->FindUsesNear({point, point}, widest + resolution_)) {
     VyrEdge* const joint = border->GetUses()[use].edge;
     const double distance = joint ? VyrGetDistanceFrom(*joint, point) : VyrMathInfinite;
     if (distance >= least || distance > VyrGetGapOf(joint) + resolution_) continue;
