@@ -270,8 +270,12 @@ std::optional<VyrCheckDiagnosis::Contact> FindContactBeside(const VyrFace& face,
       return Covers(vertex, ends[0], tolerance) && Covers(vertex, ends[1], tolerance);
     });
     if (staysAtVertex || PassesInside(face, a, b, from, to)) continue;
-    const bool parts = (isAtCommon(ends[0]) && !isAtEnd(ends[1])) || (isAtCommon(ends[1]) && !isAtEnd(ends[0]));
-    if (!parts) return VyrCheckDiagnosis::kCommonStretch;
+    // From a common corner on they part before both end, or hardly farther than the resolution.
+    const auto partsBehind = [&](int corner) {
+      const VyrCrvParam& other = corner == 0 ? to : from;
+      return isAtCommon(ends[corner]) && (!isAtEnd(ends[1 - corner]) || PassesInside(face, a, b, other, other));
+    };
+    if (!partsBehind(0) && !partsBehind(1)) return VyrCheckDiagnosis::kCommonStretch;
   }
   crossing->BeginningPoint();
   while (crossing->NextPoint()) {
