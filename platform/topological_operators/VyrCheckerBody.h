@@ -1,4 +1,7 @@
 #pragma once
+#include <set>
+#include <utility>
+
 #include "VyrChecker.h"
 
 // Soundness of a whole body or of chosen cells: no faces that cross away from their common edges, no loop that crosses
@@ -24,7 +27,8 @@ private:
   void CheckFace(VyrFace* face);
   void CheckLoops(VyrFace* face);
   void CheckShell(VyrShell* shell);
-  void CheckTwins(const VyrEdge* edge, const VyrListPtrVyrCell& faces);
+  // Each two faces are compared once, by their tags.
+  void CheckTwins(const VyrListPtrVyrCell& faces, std::set<std::pair<unsigned, unsigned>>& known);
   void CheckWire(VyrWire* wire);
   void CheckWireCrossings(VyrWire* wire, const VyrCellHashTable& chosen);
   void CheckCrossings(const VyrListPtrVyrCell& chosen);

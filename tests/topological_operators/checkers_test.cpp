@@ -727,16 +727,22 @@ TEST_F(Checkers, FacesOnOneSurfaceOverlapInPart) {
 }
 
 TEST_F(Checkers, AFaceIsThereOnce) {
+  using Faces = std::vector<std::vector<int>>;
   const std::vector<VyrMathPoint> points{{0, 0, 0}, {3, 0, 0}, {0, 3, 0}, {0, 0, 3}, {1, 1, 0}};
-  const std::vector<std::vector<int>> sides{{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {0, 3, 2}};
+  const Faces closed{{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {0, 3, 2}}, open{{0, 2, 1}, {1, 2, 3}};
   const struct {
     const char* name;
+    Faces faces;
     std::vector<int> again;
-  } cases[] = {{"as it was", {0, 2, 1}}, {"turned over", {0, 1, 2}}, {"a part of it", {0, 2, 4}}};
+  } cases[] = {{"as it was", closed, {0, 2, 1}},
+               {"turned over", closed, {0, 1, 2}},
+               {"a part of it", closed, {0, 2, 4}},
+               {"at the border", open, {0, 2, 1}},
+               {"at the border, from another corner", open, {2, 1, 0}}};
   for (const auto& it : cases) {
-    std::vector<std::vector<int>> faces = sides;
+    Faces faces = it.faces;
+    EXPECT_EQ(FindFaults(Keep(factory_->CreatePolyBody(points, faces))), "") << it.name;
     faces.push_back(it.again);
     EXPECT_NE(FindFaults(Keep(factory_->CreatePolyBody(points, faces))), "") << it.name;
   }
-  EXPECT_EQ(FindFaults(Keep(factory_->CreatePolyBody(points, sides))), "");
 }

@@ -253,13 +253,14 @@ void VyrCheckerBody::CheckShell(VyrShell* shell) {
       Report(shell->GetCell(1), shell->GetCell(1), "skin with its matter on the wrong side");
     }
   }
+  std::set<std::pair<unsigned, unsigned>> compared;  // faces that may be twins
   for (VyrCell* const cell : edges) {
     auto* const edge = static_cast<VyrEdge*>(cell);
     VyrListPtrVyrCell faces;
     edge->GetBoundedCells(shell, faces);
     const int uses = edge->GetNbBoundedCells(shell);
     if (boundsVolume && uses % 2 == 1) Report(shell->GetCell(1), edge, "open border of a volume");
-    if (shell->IsPolyhedral() && faces.Size() > 2 && uses % 2 == 1) CheckTwins(edge, faces);
+    if (shell->IsPolyhedral() && faces.Size() > 2 && uses % 2 == 1) CheckTwins(faces, compared);
     if (faces.Size() != 2 || uses != 2) continue;
     int product = 1;
     for (VyrCell* const face : faces) {
@@ -273,15 +274,12 @@ void VyrCheckerBody::CheckShell(VyrShell* shell) {
 
 // Of the triangles that meet at an edge; a join of exact sheets keeps those that it was given twice. Where their number
 // is even, two that lie on each other may be the sides of a tip as thin as that.
-void VyrCheckerBody::CheckTwins(const VyrEdge* edge, const VyrListPtrVyrCell& faces) {
-  for (VyrCell* const face : faces) {
-    VyrListPtrVyrCell edges;
-    face->GetAllCells(edges, 1);
-    if (edges[1] != edge) continue;  // each face asks once
-    for (VyrCell* const other : faces) {
-      const bool isAsked = other->GetTag() <= face->GetTag();
-      if (!isAsked && AreTwins(static_cast<const VyrFace&>(*face), static_cast<const VyrFace&>(*other))) {
-        Report(face, other, "face that is there twice");
+void VyrCheckerBody::CheckTwins(const VyrListPtrVyrCell& faces, std::set<std::pair<unsigned, unsigned>>& known) {
+  for (int i = 1; i <= faces.Size(); ++i) {
+    for (int j = i + 1; j <= faces.Size(); ++j) {
+      if (!known.insert(std::minmax(faces[i]->GetTag(), faces[j]->GetTag())).second) continue;
+      if (AreTwins(static_cast<const VyrFace&>(*faces[i]), static_cast<const VyrFace&>(*faces[j]))) {
+        Report(faces[i], faces[j], "face that is there twice");
       }
     }
   }
