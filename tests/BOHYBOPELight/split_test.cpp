@@ -22,6 +22,7 @@
 #include "VyrShell.h"
 #include "VyrTessSettings.h"
 #include "VyrTopologicalOperator.h"
+#include "VyrTorus.h"
 
 namespace {
 
@@ -662,6 +663,17 @@ TEST_F(Splits, PlaceASheetWhoseTipStandsOut) {
     VyrBody* const wall = Keep(MakeSheet(*factory_, VyrMathPoint(99.95, 99.996, -10) - way, way * 2, kZ * 20));
     CheckParts(parts, wall, MeasureArea(parts), 0.1);
   }
+}
+
+// A sleeve with a waist goes through the hole of the cutter, which parts the other sheet only.
+TEST_F(Splits, KeepASheetThatPassesThroughAHoleInBothHalves) {
+  constexpr double kMajor = 6, kMinor = 4, kSleeve = Vyr2PI * kMinor * (kPi * kMajor - 2 * kMinor);
+  VyrBody *const cutter = Keep(MakeHoledSheet(*factory_, 40, 40, 3)), *const parts = Keep(MakeSheet(
+                                                                          *factory_, {34, 20, -5}, kX * 2, kZ * 10));
+  const VyrMathAxis axis = AxisAt({20, 20, 0}, kX, kY);
+  VyrSurface* const inner = factory_->CreateTorus(axis, kMajor, kMinor, 0, Vyr2PI, kPi / 2, 1.5 * kPi);
+  parts->AddDomain(Keep(MakeSurfaceBody(*factory_, inner, 2, 2))->GetDomain(1));
+  for (const int side : {1, -1}) EXPECT_NEAR(MeasureArea(SplitShell(parts, cutter, side)), kSleeve + 10, 1e-3);
 }
 
 // The cut touches both rims of a rod, in its seams, and goes through two edges of a block with a round end. Where it

@@ -189,24 +189,33 @@ short FindSideOfPoint(const VyrShell& sheet, const VyrFaceTree& faces, const Vyr
   return (point - foot) * normal * sense > 0 ? -1 : 1;
 }
 
+// By the middles of all cells of a piece and of their borders, as far as they are before the sheet. A tip without width
+// has none of them, but what goes round the sheet or through a hole in it has some on either side: then it is unknown.
+short FindSideOfMiddles(const VyrShell& sheet, const VyrFaceTree& faces, const VyrListPtrVyrCell& cells) {
+  VyrListPtrVyrCell all = cells;
+  for (const VyrCell* const cell : cells) cell->GetAllCells(all, cell->GetDimension() - 1);
+  short side = VyrSideOn;
+  for (const VyrCell* const cell : all) {
+    const short there = FindSideOfPoint(sheet, faces, cell->GetRepresentativePoint());
+    if (there == VyrSideUnknown || there == VyrSideOn) continue;
+    if (there == -side) return VyrSideUnknown;
+    side = there;
+  }
+  return side;
+}
+
 // Of a whole piece, which may touch the sheet; unknown where it does not lie before that, or not wholly.
-short FindSide(const VyrShell& sheet, Outermost& outermost, const VyrCell& cell) {
+short FindSide(const VyrShell& sheet, Outermost& outermost, const VyrListPtrVyrCell& cells) {
   const std::shared_ptr<const VyrFaceTree> faces = VyrFaceTree::Get(sheet);
   std::optional<short> side;
-  bool isContested = false;
   VisitWaysOut(sheet, [&](const VyrMathVector& way) {
     const short there = FindSideOfPoint(sheet, *faces, outermost.Get(way));
-    if (!side || *side == VyrSideOn || there == VyrSideUnknown) {
-      side = there;
-    } else {
-      isContested |= there == -*side;
-    }
-    return side != VyrSideUnknown;
+    if (!side || there != VyrSideOn) side = there;
+    return there != VyrSideUnknown;
   });
-  // What is not cut lies on both sides only with a tip that has no width.
-  if (side == VyrSideOn || (isContested && side != VyrSideUnknown))
-    side = FindSideOfPoint(sheet, *faces, cell.GetRepresentativePoint());
-  return side.value_or(VyrSideUnknown);
+  if (!side || side == VyrSideUnknown) return VyrSideUnknown;
+  const short ofMiddles = FindSideOfMiddles(sheet, *faces, cells);
+  return ofMiddles == VyrSideOn ? *side : ofMiddles;
 }
 }  // namespace
 
@@ -214,7 +223,7 @@ short VyrFindSideOfSheets(const VyrListPtrVyrShell& sheets, const VyrListPtrVyrC
   Outermost outermost(cells);
   short side = VyrSideUnknown;
   for (const VyrShell* const sheet : sheets) {
-    const short here = FindSide(*sheet, outermost, *cells[1]);
+    const short here = FindSide(*sheet, outermost, cells);
     if (here == VyrSideUnknown || here == VyrSideOn) continue;
     if (here == -side) return VyrSideUnknown;
     side = here;
