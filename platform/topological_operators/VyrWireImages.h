@@ -175,8 +175,9 @@ private:
   // Where a projected wire lies in a gap, and no face beside that has an image of it, it comes down on the joined edge.
   // What only crosses between two faces does not.
   void FollowGaps();
-  // Whether a way along a joint leads back to the face from which the wire has come.
-  bool DipsIntoGap(const Piece& way) const;
+  // The face from which the wire comes to each node (end 0) or to which it goes on from there (1), also by way of
+  // joints.
+  ByNode<const VyrFace*> FindFacesBeside(int end) const;
   void FollowGap(VyrEdge& gap, int step, std::vector<Piece>& found);
   // On its own curve to where an edge of the wire starts or ends in the gap, if that is no long way.
   bool GoOnToCorner(Piece& piece, int end, VyrEdge& gap);

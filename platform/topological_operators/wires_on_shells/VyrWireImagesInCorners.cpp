@@ -120,20 +120,16 @@ void VyrWireImages::LeadRound(VyrVertex& corner, Piece& piece, Piece& next, std:
   }
 }
 
-bool VyrWireImages::DipsIntoGap(const Piece& way) const {
-  // The face from which the wire comes onto joints at an end, also by way of others.
-  const auto findFace = [&](int end) -> const VyrFace* {
-    int node = way.nodes[end];
-    for (std::size_t i = 0; i < pieces_.size(); ++i) {
-      const auto next = std::ranges::find(pieces_, node, [end](const Piece& one) { return one.nodes[1 - end]; });
-      if (next == pieces_.end()) return nullptr;
-      if (!next->along) return next->face;
-      node = next->nodes[end];
-    }
-    return nullptr;
-  };
-  const VyrFace* const face = findFace(0);
-  return face && face == findFace(1);
+VyrWireImages::ByNode<const VyrFace*> VyrWireImages::FindFacesBeside(int end) const {
+  ByNode<const VyrFace*> faces;
+  const std::size_t count = pieces_.size();
+  for (std::size_t i = 0; i < 2 * count; ++i) {  // twice, as a closed wire may begin on a joint
+    const Piece& piece = pieces_[end == 0 ? i % count : count - 1 - i % count];
+    const VyrFace* const from = piece.along ? faces[piece.nodes[end]] : piece.face;
+    const VyrFace*& face = faces[piece.nodes[1 - end]];
+    if (!face) face = from;
+  }
+  return faces;
 }
 
 bool VyrWireImages::ComeBackAlongJoint(Piece& piece, Piece& next, const VyrListPtrVyrEdge& gaps,

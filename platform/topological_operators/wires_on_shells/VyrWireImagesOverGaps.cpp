@@ -1,5 +1,6 @@
 // How images of wires pass the gaps of joined edges.
 #include <algorithm>
+#include <array>
 #include <numeric>
 #include <ranges>
 #include <unordered_set>
@@ -246,13 +247,17 @@ void VyrWireImages::FollowGaps() {
   if (direction_ && !tree_->GetGaps().Size()) return;
   double length = resolution_;
   for (int i = 0; i < static_cast<int>(steps_.size()); ++i) length += GetChord(i);
-  // Short ways along an edge may only lead to the next face, or to the next corner of the wire.
-  std::vector<Piece> kept;
-  std::ranges::copy_if(pieces_, std::back_inserter(kept), [&](const Piece& piece) {
-    return !piece.along || piece.along->GetCurve()->GetGap() <= resolution_ || DipsIntoGap(piece) ||
-           !VyrIsAcrossGaps({piece.along}, GetPoint(piece, 0), GetPoint(piece, 1));
+  // Short ways along an edge may only lead to the next face, or to the next corner of the wire. Those that lead back to
+  // the face from which the wire has come dip into the gap.
+  const std::array faces{FindFacesBeside(0), FindFacesBeside(1)};
+  const auto dips = [&](const Piece& way) {
+    const VyrFace* const face = faces[0].at(way.nodes[0]);
+    return face && face == faces[1].at(way.nodes[1]);
+  };
+  std::erase_if(pieces_, [&](const Piece& piece) {
+    return piece.along && piece.along->GetCurve()->GetGap() > resolution_ && !dips(piece) &&
+           VyrIsAcrossGaps({piece.along}, GetPoint(piece, 0), GetPoint(piece, 1));
   });
-  pieces_ = std::move(kept);
   std::vector<Piece> found;
   for (int i = 0; i < static_cast<int>(steps_.size()); ++i) {
     for (VyrEdge* const gap : FindGapsUnder(i, length)) FollowGap(*gap, i, found);
