@@ -21,6 +21,7 @@
 #include "VyrFlatTips.h"
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionPCrvPCrv.h"
+#include "VyrJointSides.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
@@ -227,14 +228,11 @@ bool PassesInside(const VyrFace& face, const VyrBorderUse& a, const VyrBorderUse
   const double low = std::min(b.start, b.end).GetParam(), high = std::max(b.start, b.end).GetParam();
   const double least = face.GetTolerance().GetResolution() / 2;
   return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, [&](double ratio) {
-    const VyrCrvParam at(std::lerp(from.GetParam(), to.GetParam(), ratio), a.pcurve);
-    const VyrMathPoint place = a.pcurve->EvalPoint(at);
-    const VyrCrvParam foot(VyrFindNearest(*b.pcurve, place, low, high), b.pcurve);
-    const VyrMathVector way = place - b.pcurve->EvalPoint(foot);
-    VyrMathVector normal, along;
-    return way.Norm() > least && face.EvalNormal(a.pcurve->EvalSurParam(at), normal) &&
-           b.edge->GetTangent(b.edge->GetCurve()->ConvertParam(foot, b.edge->GetCurve()), along) &&
-           (normal ^ along) * way * b.edge->GetSideInFace(&face) > 0;
+    const VyrMathPoint place = a.pcurve->EvalPoint({std::lerp(from.GetParam(), to.GetParam(), ratio), a.pcurve});
+    const VyrMathVector way = place - b.pcurve->EvalPoint({VyrFindNearest(*b.pcurve, place, low, high), b.pcurve});
+    if (way.Norm() <= least) return false;
+    const std::optional<VyrMathVector> inwards = VyrJointSides::FindWayInto(face, *b.edge, place);
+    return inwards && *inwards * way > 0;
   });
 }
 

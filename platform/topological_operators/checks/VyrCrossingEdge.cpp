@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
 
 #include "VyrBlade.h"
 #include "VyrBody.h"
@@ -10,6 +11,7 @@
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceLocator.h"
+#include "VyrJointSides.h"
 #include "VyrMathBox.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
@@ -37,15 +39,10 @@ int FindSide(const VyrFace& face, const VyrSurface& surface, const VyrMathPoint&
 }
 
 // The way leads from the edge into the face: behind a slit there may be another part of it, on the other side.
-int FindSideBeside(const VyrEdge& edge, const VyrCrvParam& at, const VyrFace& face, const VyrSurface& surface,
+int FindSideBeside(const VyrEdge& edge, const VyrMathPoint& from, const VyrFace& face, const VyrSurface& surface,
                    double depth) {
-  const VyrMathPoint from = edge.GetCurve()->EvalPoint(at);
-  VyrSurParam foot;
-  VyrMathVector normal, along;
-  if (face.GetSurface()->GetParam(from, foot) == 0 || !face.EvalNormal(foot, normal)) return 0;
-  if (!edge.GetTangent(at, along)) return 0;
-  VyrMathVector inwards = (normal ^ along) * edge.GetSideInFace(&face);
-  return inwards.Normalize() == 0 ? 0 : FindSide(face, surface, from, inwards, depth);
+  std::optional<VyrMathVector> inwards = VyrJointSides::FindWayInto(face, edge, from);
+  return !inwards || inwards->Normalize() == 0 ? 0 : FindSide(face, surface, from, *inwards, depth);
 }
 
 // How far faces may lie beside each other's places: as far as their gaps add up to.
@@ -168,7 +165,7 @@ bool VyrLeadsThrough(VyrEdge& edge, const VyrFace& face, const VyrBody& body) {
     if (located.edge) return LeadsThroughAt(located, edge, at, body, room);
     if (located.position != -1) return false;
     const auto findSide = [&](int i) {
-      return FindSideBeside(edge, at, static_cast<const VyrFace&>(*beside[i]), surface, room);
+      return FindSideBeside(edge, place, static_cast<const VyrFace&>(*beside[i]), surface, room);
     };
     return findSide(1) * findSide(2) == -1;
   });
