@@ -225,7 +225,6 @@ TEST_F(FlexibleBRepTest, ChangesRadiiOfExtrusions) {
   }
 }
 
-// Each half has an offset surface of its own.
 // Its rims get curves that run the other way than before; the edges do not.
 TEST_F(FlexibleBRepTest, MovesAWallThatABoreCutsBesideAnother) {
   constexpr double kRadius = 5.7, kHeight = 20;
@@ -251,6 +250,7 @@ TEST_F(FlexibleBRepTest, MovesAWallThatABoreCutsBesideAnother) {
   }
 }
 
+// Each half has an offset surface of its own.
 TEST_F(FlexibleBRepTest, WidensAHoleByOffsets) {
   VyrPrismBasic push(factory_, &data_, Keep(MakeHoledSheet(*factory_, 40, 20, 5)), {0, 0, 1}, 0, 10);
   push.SetSurfacicResult(0);
