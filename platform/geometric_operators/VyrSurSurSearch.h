@@ -77,7 +77,7 @@ private:
   // Where the surfaces part in one direction only: as one place or as a curve of contact. False when it is neither.
   bool TakeValley(const VyrTraceNode& at, const VyrTouchGrowth& growth, double change);
   double MeasureChange(const VyrTraceNode& at, const VyrTouchGrowth& growth) const;
-  void SettleBeyondPieces(const VyrCommonNormalEquations& equations, VyrTraceNode& at) const;
+  bool SettleBeyondPieces(VyrTraceNode& at) const;
   bool IsInTouch(const VyrMathPoint& point, double radius) const;
   static bool IsBeside(const VyrSurSurBranch& branch, const Index& index, const VyrMathPoint& point, double room);
   Index MakeIndex(const VyrSurSurBranch& branch, double reach) const;

@@ -3,8 +3,14 @@
 #include <cmath>
 #include <functional>
 
+#include "FactoryGuard.h"
+#include "VyrCylinder.h"
+#include "VyrExtrusionSurface.h"
+#include "VyrGeoFactory.h"
+#include "VyrGeoViews.h"
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
+#include "VyrPNurbsCurve.h"
 #include "VyrSurSurSearch.h"
 
 namespace {
@@ -175,6 +181,34 @@ TEST(Branches, RunIntoTheCurveOfContactThatTheyCross) {
       }
     }
     EXPECT_EQ(ends, 4) << size;
+  }
+}
+
+// A wall goes down sideways from a wavy line on a pipe. It touches the pipe on top, where the line passes there, and
+// only there do its border and the line in which it leaves the pipe again cross.
+TEST_F(FactoryTest, BranchesCrossWhereAWallTouchesAPipeAtItsBorder) {
+  constexpr double kLength = 100;
+  VyrCylinder* const pipe =
+      Keep(factory_->CreateCylinder(VyrMathAxis(VyrMathO, kZ, kY, -kX), 30, -0.5, 0.5, -kLength, 0));
+  for (const double wave : {0.3, 0.5}) {
+    VyrPNurbsCurve* const line = Keep(factory_->CreatePNurbsCurve(
+        pipe, 3, {0, kLength}, {4, 4}, {{wave, -kLength}, {-2 * wave, -67}, {2 * wave, -33}, {-wave, 0}}));
+    VyrSurface* const wall = Keep(factory_->CreateExtrusionSurface(line, -kY, 0, 1));
+    VyrPieceTree treeA(VyrMakeView(pipe)), treeB(VyrMakeView(wall));
+    VyrSurSurSearch search(treeA, treeB, kResolution);
+    search.Run();
+    double length = 0;
+    for (const VyrSurSurBranch& branch : search.GetBranches()) {
+      length += VyrGetLength(branch.nodes);
+      for (const VyrTraceNode& end : {branch.nodes.front(), branch.nodes.back()}) {
+        if (std::abs(end.point.GetY()) > kResolution) continue;
+        double aside = kLength;
+        for (const double top : {17.1738, 50.0, 82.8262}) aside = std::min(aside, std::abs(end.point.GetX() - top));
+        EXPECT_LT(aside, 0.01) << wave << " at " << end.point.GetX();
+      }
+    }
+    // The border, and half as much again on the other side of the top.
+    EXPECT_NEAR(length, 1.5 * kLength, 0.05) << wave;
   }
 }
 

@@ -369,7 +369,6 @@ bool VyrSurSurSearch::IsBeside(const VyrSurSurBranch& branch, const Index& index
 
 // The place near two small pieces where one line is square to both surfaces, and how far they are apart on it.
 bool VyrSurSurSearch::FindCommonNormal(const VyrPiece& a, const VyrPiece& b, VyrTraceNode& at, double& apart) const {
-  const VyrCommonNormalEquations equations(a_.GetView(), b_.GetView());
   double low[4], high[4];
   for (int i = 0; i < 2; ++i) {
     at.x[i] = a.range.Middle(i);
@@ -377,9 +376,9 @@ bool VyrSurSurSearch::FindCommonNormal(const VyrPiece& a, const VyrPiece& b, Vyr
     low[i] = a.range.low[i], high[i] = a.range.high[i];
     low[2 + i] = b.range.low[i], high[2 + i] = b.range.high[i];
   }
-  const VyrRefinement refined = VyrRefine(equations, at.x, low, high);
+  const VyrRefinement refined = VyrRefine(VyrCommonNormalEquations(a_.GetView(), b_.GetView()), at.x, low, high);
   if (!refined.converged || refined.residual > resolution_ / 100) return false;
-  SettleBeyondPieces(equations, at);
+  SettleBeyondPieces(at);
   VyrGeoJet ofA, ofB;
   VyrEvalTurned(a_.GetView(), at.x, 1, ofA);
   VyrEvalTurned(b_.GetView(), at.x + 2, 1, ofB);
@@ -436,7 +435,7 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
   }
   const double steep = std::abs(growth.curvature[0]), slight = std::abs(growth.curvature[1]);
   const double change = GetChangeOfBend(a, b);
-  if (TakeArea(at, growth) || TakeValley(at, growth, change)) return;
+  if (TakeArea(at, growth) || TakeValley(at, growth, change) || !SettleBeyondPieces(at)) return;
   // Without any difference of curvature the place tells nothing of what is around it. Where the difference changes its
   // sign, along a contact that another branch crosses, there is hardly any.
   if (steep < 2 * resolution_ / (size_ * size_) || MeasureChange(at, growth) * GetTogether(steep) > steep) {
@@ -488,19 +487,21 @@ double VyrSurSurSearch::MeasureChange(const VyrTraceNode& at, const VyrTouchGrow
 }
 
 // A place just beyond a side of its piece was found on that side: so near to a crossing, the surfaces seem to pass each
-// other there.
-void VyrSurSurSearch::SettleBeyondPieces(const VyrCommonNormalEquations& equations, VyrTraceNode& at) const {
+// other there. False where it lies farther on: surfaces that are nearly parallel for long are so on that side too.
+bool VyrSurSurSearch::SettleBeyondPieces(VyrTraceNode& at) const {
   const VyrGeoRange &a = a_.GetView().GetRange(), &b = b_.GetView().GetRange();
   const double low[4] = {a.low[0], a.low[1], b.low[0], b.low[1]},
                high[4] = {a.high[0], a.high[1], b.high[0], b.high[1]};
   VyrTraceNode settled = at;
-  if (!VyrRefine(equations, settled.x, low, high).converged) return;
+  const VyrRefinement refined = VyrRefine(VyrCommonNormalEquations(a_.GetView(), b_.GetView()), settled.x, low, high);
   const auto getPoint = [this](const VyrTraceNode& node) {
     VyrGeoJet jet;
     VyrEvalTurned(a_.GetView(), node.x, 0, jet);
     return jet.point;
   };
-  if (getPoint(settled).DistanceTo(getPoint(at)) < resolution_) at = settled;
+  if (getPoint(settled).DistanceTo(getPoint(at)) >= resolution_) return false;
+  if (refined.converged) at = settled;
+  return true;
 }
 
 // A branch that runs through a curve along which the surfaces touch is cut there.
