@@ -1,16 +1,19 @@
 // Splits and trims shells of n by n wavy faces by a flat or wavy wall across them: about n faces are cut. And drills n
 // by n holes into a plate, one by one: the last one should not take much longer than the first. And trims many lumps by
-// half as many sheets, unites n by n pins with the plate on which they stand, prints as many patches on a sheet, and
-// parts a line at as many points: the time grows with their number.
+// half as many sheets, cuts the teeth of a comb off, unites n by n pins with the plate on which they stand, prints as
+// many patches on a sheet, and parts a line at as many points: the time grows with their number.
 #include <benchmark/benchmark.h>
 
 #include <memory>
 
+#include "PatchBody.h"
 #include "QuillonCuts.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrMathLine.h"
 #include "VyrNurbsSurface.h"
+#include "VyrPlane.h"
+#include "VyrPrismBasic.h"
 #include "VyrTransfoManager.h"
 
 namespace {
@@ -98,6 +101,30 @@ void TrimLumps(benchmark::State& state) {
   VyrCloseKroContainer(factory);
 }
 
+// The shells are not frozen, and each tooth of the comb goes into the plate.
+void TrimComb(benchmark::State& state) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  const double length = 2.0 * state.range(0);
+  VyrPlane* const plane = factory->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+  std::vector<VyrSurParam> corners{{0, 0}, {length, 0}};
+  for (double u = length; u > 0; u -= 2) corners.insert(corners.end(), {{u, 1}, {u - 1, 1}, {u - 1, 3}, {u - 2, 3}});
+  PatchBody outline(*factory);
+  outline.AddFace(plane, {outline.MakePolygon(plane, corners)});
+  VyrTopData data;
+  VyrPrismBasic sweep(factory, &data, outline.MakeShell(), {0, 0, 1}, 0, 5);
+  sweep.SetSurfacicResult(0);
+  sweep.Run();
+  VyrBody* const comb = MakeFreeShells(sweep.GetResult());
+  VyrBody* const plate = MakeFreeShells(MakeBox(*factory, {-1, 2, 0}, length + 2, 5, 5));
+  for (auto _ : state) {
+    const std::unique_ptr<VyrHybTrim> op(
+        VyrCreateTopTrimShell(factory, &data, comb, plate, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    op->Run();
+    factory->Remove(op->GetResult());
+  }
+  VyrCloseKroContainer(factory);
+}
+
 void StandPins(benchmark::State& state) {
   VyrGeoFactory* const factory = VyrCreateKroContainer();
   const int n = static_cast<int>(state.range(0));
@@ -151,6 +178,7 @@ void PartLine(benchmark::State& state) {
 }
 
 BENCHMARK(PartLine)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
+BENCHMARK(TrimComb)->Arg(40)->Arg(160)->Arg(640)->Unit(benchmark::kMillisecond);
 BENCHMARK(StandPins)->Arg(6)->Arg(19)->Arg(60)->Unit(benchmark::kMillisecond);
 BENCHMARK(PrintPatches)->Arg(6)->Arg(19)->Arg(60)->Unit(benchmark::kMillisecond);
 BENCHMARK(DrillHoles)->Arg(1)->Arg(5)->Arg(10)->Unit(benchmark::kMillisecond)->Iterations(1);

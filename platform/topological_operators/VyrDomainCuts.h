@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -45,6 +46,9 @@ public:
   void FindPacks(const VyrShell& shell);
   // Whether the cut runs all along the pack. Where it ends inside, both its sides are the pack.
   bool IsPartedOff(const Pack& pack);
+  // Whether another shell, beside which packs lie, has no free border. All packs ask this of the same few shells, so it
+  // is looked up once while nothing changes.
+  bool IsClosed(const VyrShell& beside);
   const std::vector<Pack>& GetPacks() const { return packs_; }
   std::vector<Pack>& GetPacks() { return packs_; }
 
@@ -56,4 +60,6 @@ private:
   std::unordered_set<const VyrCell*> known_;
   std::unique_ptr<VyrCellGroups> groups_;
   std::vector<Pack> packs_;
+  std::unordered_map<const VyrShell*, bool> areClosed_;
+  unsigned long lookedAt_ = 0;
 };

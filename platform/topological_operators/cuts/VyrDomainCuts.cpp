@@ -84,6 +84,14 @@ bool VyrDomainCuts::IsPartedOff(const Pack& pack) {
   return hasBorder;
 }
 
+bool VyrDomainCuts::IsClosed(const VyrShell& beside) {
+  if (lookedAt_ != VyrGeometry::GetLastChange()) areClosed_.clear();
+  lookedAt_ = VyrGeometry::GetLastChange();
+  const auto [known, isNew] = areClosed_.try_emplace(&beside);
+  if (isNew) known->second = VyrFaceTree::GetFreeBorder(beside).Size() == 0;
+  return known->second;
+}
+
 VyrDomainCuts::Pack* VyrDomainCuts::FindPack(const VyrCell* cell) {
   const int group = groups_ ? groups_->FindGroup(cell) : -1;
   return group < 0 ? nullptr : &packs_[group];

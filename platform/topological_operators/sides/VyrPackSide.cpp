@@ -14,7 +14,6 @@
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceLocator.h"
-#include "VyrFaceTree.h"
 #include "VyrFewList.h"
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
@@ -655,7 +654,7 @@ void VyrPackSide::AddClosedShells(const Look& look, VyrListPtrVyrShell& shells) 
         if (use.holder == shell_ || use.holder->GetTypeId() != VyrShell::kTypeId) continue;
         auto* const shell = static_cast<VyrShell*>(use.holder);
         if (shells.Locate(shell) || !operands_.Hold(shell)) continue;
-        if (VyrFaceTree::GetFreeBorder(*shell).Size() == 0) shells.Append(shell);
+        if (VyrDomainCuts::Get(shell_)->IsClosed(*shell)) shells.Append(shell);
       }
     }
   }
