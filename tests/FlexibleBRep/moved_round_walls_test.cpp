@@ -115,6 +115,45 @@ TEST_F(FlexiblePlusTest, MovesTheFootOfRoundPartsWhoseHalvesStandApart) {
   }
 }
 
+// The round one ends just before or behind its lowest line, as it was joined; either way the floor goes up along it.
+TEST_F(FlexiblePlusTest, MovesAFloorAlongARoundEdgeThatStandsAside) {
+  constexpr double kRadius = 2, kLength = 20, kUp = 1;
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  const auto line = [&](double x0, double y0, double x1, double y1) {
+    return PatchBody::Side{factory_->CreatePLine(plane, {x0, y0, plane}, {x1, y1, plane})};
+  };
+  PatchBody profile(*factory_);
+  profile.AddFace(plane,
+                  {{line(kRadius, 0, 10, 0),
+                    line(10, 0, 10, kRadius),
+                    line(10, kRadius, 0, kRadius),
+                    {factory_->CreatePCircle(plane, {kRadius, kRadius, plane}, kRadius, VyrPI, VyrPI + VyrPIBY2)}}});
+  VyrPrismBasic push(factory_, &data_, Keep(profile.MakeShell()), VyrMathDirection(0, 0, 1), 0, kLength);
+  push.SetSurfacicResult(0);
+  push.Run();
+  VyrBody* const part = Keep(MakeFreeShells(Keep(push.GetResult())));
+  for (const double aside : {-0.006, 0.006}) {
+    std::vector<VyrMathVector> shifts;
+    for (VyrFace* const face : CellsOf<VyrFace>(part)) {
+      shifts.push_back(VyrAs<VyrCylinder>(face->GetSurface()) ? VyrMathVector(aside, 0.001, 0) : VyrMathVector());
+    }
+    const std::unique_ptr<VyrTopHealOperator> healing(
+        VyrCreateTopHealOperator(factory_, &data_, Keep(JoinShiftedFaces(part, shifts))));
+    healing->SetGlobalHealing(1);
+    healing->Run();
+    VyrBody* const healed = Keep(healing->GetResult());
+    const auto flexible = MakeOperator(healed);
+    VyrListPtrVyrFace floor{CellAt<VyrFace>(healed, {7, 0, kLength / 2})};
+    flexible->SetFacesTransfo(floor, Shift({0, kUp, 0}));
+    ASSERT_EQ(flexible->Run(), 0) << aside;
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    const double high = kRadius - kUp, wide = std::sqrt(kRadius * kRadius - high * high);
+    const double round = (high * wide + kRadius * kRadius * std::asin(high / kRadius)) / 2;
+    EXPECT_NEAR(std::abs(MeasureVolume(result)), kLength * ((10 - kRadius) * high + round), 1) << aside;
+  }
+}
+
 // At the seam of the wall its rim and that of the foot end side by side, one of them on the seam.
 TEST_F(FlexiblePlusTest, MovesAFlatOfABarWhoseWallStandsAside) {
   constexpr double kRadius = 10, kLength = 40;

@@ -546,8 +546,9 @@ bool GuideSolvers::RunXTriSurNearVertex(VyrTopOpVertex* other) {
   VyrMathPoint mean;
   other->GetAveragePoint(mean);
   std::vector<VyrSurParam> chosen = GetNearest(*meeting, mean);
-  // What is nearly smooth has a turn, too.
-  if (count == 2 && KnowsSides(vertex_.GetHealFaces())) {
+  // What is nearly smooth has a turn, too. Over a gap the faces only touch, and look past each other by chance.
+  const bool isClosed = vertex_.ComputeGapOfEdges(vertex_.GetHealEdges()) < run_.lengthTolerance;
+  if (count == 2 && isClosed && KnowsSides(vertex_.GetHealFaces())) {
     std::array<VyrMathVector, 3> references;
     const std::vector<CommonPlace> places = FindPlaces(*meeting, references);
     if (places.size() == 1) chosen = places[0].params;
