@@ -6,6 +6,7 @@
 
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -248,17 +249,20 @@ VyrMathVector MeasureAlong(const VyrEdge& edge) {
   VyrMathVector area;
   for (const int k : {1, 2, 3}) area += ((way[k - 1] - VyrMathO) ^ (way[k] - VyrMathO)) * 0.5;
   if (curve->IsStraight()) return area;
-  double beneath[3];
+  const double start = from.GetParam(), end = to.GetParam();
+  // Near its end a long curve may bend within a short way.
+  const std::vector<double> knots = VyrGetKnots(*curve, std::min(start, end), std::max(start, end));
+  double beneath[3]{};
   for (int k = 0; k < 3; ++k) {
     const auto sweep = [&](double t) {
       const VyrCrvParam at(t, curve);
       const VyrMathVector both = (curve->EvalPoint(at) - ends[0]) ^ curve->EvalFirstDerivative(at);
       return 0.5 * (k == 0 ? both.GetX() : k == 1 ? both.GetY() : both.GetZ());
     };
-    const double low = from.GetParam(), high = to.GetParam();
-    beneath[k] = IntegrateClosely(sweep, low, high, Integrate(sweep, low, high, 1));
+    for (std::size_t i = 1; i < knots.size(); ++i)
+      beneath[k] += IntegrateClosely(sweep, knots[i - 1], knots[i], Integrate(sweep, knots[i - 1], knots[i], 1));
   }
-  return area + VyrMathVector(beneath[0], beneath[1], beneath[2]);
+  return area + VyrMathVector(beneath[0], beneath[1], beneath[2]) * (start < end ? 1 : -1);
 }
 
 // A third of a flat face's area times the height of its plane over a point. Edges that nearly run together can't
