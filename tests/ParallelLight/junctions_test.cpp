@@ -19,6 +19,7 @@
 #include "VyrPiecewiseConstantLaw.h"
 #include "VyrPlane.h"
 #include "VyrTopCircle.h"
+#include "VyrTorus.h"
 #include "VyrWire.h"
 
 namespace {
@@ -189,6 +190,47 @@ TEST_F(Junctions, ACircleHardlyCrossesAnEdge) {
     const std::unique_ptr<VyrTopCircle> circle(VyrCreateTopCircle(factory_, &data_, centre, sheet, radius));
     ASSERT_EQ(circle->Run(), 0);
     EXPECT_NEAR(MeasureLength(Keep(circle->GetResult(nullptr))), Vyr2PI * radius, 1e-4);
+  }
+}
+
+// The corner of four faces lies by less than the resolution inside the circle, or just beside that place.
+TEST_F(Junctions, ACircleHardlyPassesACorner) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  VyrTorus* const ring = factory_->CreateTorus(VyrMathAxis(), 40, 15, -1, 1, -1, 1);
+  const double reach = 40 * 2 * std::asin(3 / 110.0);  // in U, about a point farthest out
+  const auto makeSheet = [&](VyrSurface* surface, const std::vector<double>& us, const std::vector<double>& vs) {
+    PatchBody parts(*factory_);
+    for (std::size_t i = 1; i < us.size(); ++i) {
+      for (std::size_t k = 1; k < vs.size(); ++k) {
+        parts.AddFace(surface, {parts.MakePolygon(surface, {{us[i - 1], vs[k - 1], surface},
+                                                            {us[i], vs[k - 1], surface},
+                                                            {us[i], vs[k], surface},
+                                                            {us[i - 1], vs[k], surface}})});
+      }
+    }
+    return Keep(parts.MakeShell());
+  };
+  const struct {
+    VyrSurface* surface;
+    VyrMathPoint centre;
+    double reach;
+  } cases[] = {{plane, VyrMathO, 3}, {ring, {55, 0, 0}, reach}};
+  for (const auto& c : cases) {
+    VyrBody* const centre = Keep(MakePointBody(*factory_, c.centre));
+    const auto measure = [&](VyrBody* sheet) {
+      const std::unique_ptr<VyrTopCircle> circle(VyrCreateTopCircle(factory_, &data_, centre, sheet, 3));
+      EXPECT_EQ(circle->Run(), 0);
+      VyrBody* const line = Keep(circle->GetResult(nullptr));
+      EXPECT_EQ(FindFaults(line), "");
+      return MeasureLength(line);
+    };
+    const double whole = measure(makeSheet(c.surface, {-10, 10}, {-10, 10}));
+    for (const double inside : {0.0003, 0.0, 0.0008}) {
+      for (const double aside : {0.0, 0.005, 0.04}) {
+        SCOPED_TRACE(testing::Message() << inside << " " << aside);
+        EXPECT_NEAR(measure(makeSheet(c.surface, {-10, c.reach - inside, 10}, {-10, aside, 10})), whole, 1e-4);
+      }
+    }
   }
 }
 

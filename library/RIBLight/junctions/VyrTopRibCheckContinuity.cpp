@@ -343,10 +343,11 @@ bool SupportJunction::MeasureDirectly(double& gap, double& baseGap, bool& isClos
 }
 
 // Only in a gap is what ends a little beside a vertex led there. Elsewhere the other track may lie on another side of
-// it.
+// it, unless both end within the resolution of it.
 bool SupportJunction::PassesVertex(int i) const {
   VyrBody* const body = ends_[i].nuplet.GetSupportBody(support_);
-  return commonVertex_ && body && VyrGetGapUnder(commonVertex_, body) <= tolerance_.GetResolution();
+  auto* const vertex = VyrAs<VyrVertex>(commonCell_);
+  return vertex && body && VyrGetGapUnder(vertex, body) <= tolerance_.GetResolution();
 }
 
 // A track may end off the common cell; it has to be led there.
@@ -360,7 +361,7 @@ bool SupportJunction::MeasureThroughCommonCell(double& gap, double& baseGap, boo
     if (!target) return false;
     if (ComputeGap(configuration_, GetEndVertex(i), end.contact.GetTrackCell(), end.cell, target, commonCell_, end.cell,
                    gap, baseGap, nullptr, nullptr, nullptr) &&
-        (gap <= resolution || !PassesVertex(i))) {
+        (gap <= 2 * resolution || !PassesVertex(i))) {
       supportGap += std::max(resolution, gap);
     } else {
       connexion->SetStatus(i, connexion->GetStatus(i) | kDeformed);
@@ -525,7 +526,9 @@ void AcceptSmallGaps(VyrTopRib* rib, VyrTopRibNuplet* const nuplets[2], const in
       const int other = GetSupportNumber(macroTool, j, rollingOnly);
       ofOthers = std::max(ofOthers, gaps[j] + (isGap ? EvalStretch(nuplets, sides, other, support) : 0));
     }
-    const bool isCrossed = CrossesGap(nuplets, sides, support);
+    // Without a gap, what lies along an edge behind a vertex runs over a face there, however near the edge.
+    const bool isBehindVertex = known <= 0 && VyrAs<VyrVertex>(ofSupport->GetCommonCell());
+    const bool isCrossed = !isBehindVertex && CrossesGap(nuplets, sides, support);
     for (int k = 0; k < 2; ++k) {
       const double obliqueness =
           isCrossed ? GetObliqueness(*nuplets[k], sides[k], support, *nuplets[1 - k], sides[1 - k], known) : 1;

@@ -10,7 +10,6 @@
 #include "VyrErrors.h"
 #include "VyrEuclidianCornerTool.h"
 #include "VyrEuclidianParallelComputer.h"
-#include "VyrExactBranches.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoSearch.h"
 #include "VyrGeoViews.h"
@@ -19,9 +18,8 @@
 #include "VyrMathConstants.h"
 #include "VyrParallelConnectTool.h"
 #include "VyrPoint.h"
-#include "VyrResultCurves.h"
 #include "VyrSphere.h"
-#include "VyrSurSurSearch.h"
+#include "VyrSphereSection.h"
 #include "VyrSurface.h"
 
 namespace {
@@ -158,27 +156,6 @@ double GetDistance(const std::vector<VyrTraceNode>& nodes, const VyrMathPoint& p
   }
   return least;
 }
-
-// The curves in which a surface meets a sphere.
-std::vector<VyrSurSurBranch> FindCommonCurves(VyrSurface* surface, const VyrSurLimits& limits, VyrSphere* sphere) {
-  const double resolution = surface->GetTolerance().GetResolution();
-  const std::shared_ptr<const VyrGeoView> onSurface = VyrMakeView(surface, &limits), onSphere = VyrMakeView(sphere);
-  // What is beyond a side belongs to the next face, also when it stays close beside.
-  const double exactness = resolution / 1000;
-  VyrExactMeeting meeting = VyrFindExactMeeting(surface, *onSurface, sphere, *onSphere, exactness);
-  if (meeting.answer != VyrExactSections::Unknown) return std::move(meeting.branches);
-  VyrPieceTree a(onSurface), b(onSphere);
-  VyrSurSurSearch search(a, b, resolution);
-  search.Run();
-  std::vector<VyrSurSurBranch> branches = search.GetBranches();
-  for (VyrSurSurBranch& branch : branches) {
-    VyrAddNodes(branch.nodes, {surface, sphere}, 0, resolution / 20,
-                [&](const VyrTraceNode& from, const VyrTraceNode& to, double ratio, VyrTraceNode& between) {
-                  return search.FindBetween(branch, from, to, ratio, between);
-                });
-  }
-  return branches;
-}
 }  // namespace
 
 // The points at one distance from a point are where a sphere about it meets the surface.
@@ -193,8 +170,7 @@ void VyrConnect::MakeArcs() {
   // The poles lie above and below the surface.
   VyrSphere* const sphere = GetFactory()->CreateSphere(VyrMathAxis::FromNormal(centre, normal), tool->GetRadius());
   std::vector<std::vector<VyrTraceNode>> arcs;
-  for (VyrSurSurBranch& branch : FindCommonCurves(surface_, surfaceLimits_, sphere)) {
-    std::vector<VyrTraceNode> nodes = std::move(branch.nodes);
+  for (std::vector<VyrTraceNode>& nodes : VyrFindSphereSection(surface_, surfaceLimits_, sphere)) {
     // Counter-clockwise about the surface's normal for side 1.
     const VyrTraceNode& middle = nodes[nodes.size() / 2];
     VyrMathVector up;
