@@ -71,7 +71,7 @@ bool VyrGrownShapes::IsWanted(const VyrGeometry& owner, const void* key) {
 }
 
 void VyrGrownShapes::Note(VyrSurface& owner, const void* key, std::function<void()> putBack) {
-  current_->surfaces.try_emplace(&owner, owner.GetMaxLimits());
+  current_->surfaces.try_emplace(&owner, owner.GetLimits());  // where lines on it end
   current_->kept.emplace(key, Notes::Kept{VyrRef<VyrGeometry>(&owner), std::move(putBack)});
 }
 

@@ -19,7 +19,7 @@ public:
 
   // Made since.
   bool IsNew(const VyrGeometry* object) const;
-  // Largest limits before it grew; null for what has not changed.
+  // Limits before it changed, of a curve the largest ones; null for what has not.
   const VyrSurLimits* GetFormerLimits(const VyrSurface* surface) const;
   const VyrCrvLimits* GetFormerLimits(const VyrCurve* curve) const;
   // In the end the curve reaches that far all the same: something new lies there.

@@ -36,26 +36,35 @@
 
 namespace {
 
-// The neighbours of a moved face follow, and the caller's journal tells where it has gone.
+// The neighbours of a moved face follow, and the caller's journal tells where it has gone. Planes may end with their
+// faces.
 TEST_F(FlexiblePlusTest, MovesFaceOfBox) {
-  VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
-  VyrFace* const top = CellAt<VyrFace>(box, {5, 10, 30});
-  const auto flexible = MakeOperator(box);
-  VyrListPtrVyrFace faces{top};
-  flexible->SetFacesTransfo(faces, Shift({0, 0, 5}));
-  ASSERT_EQ(flexible->Run(), 0);
-  VyrBody* const result = Keep(flexible->GetResult());
-  EXPECT_EQ(FindFaults(result), "");
-  EXPECT_NEAR(MeasureVolume(result), 7000, 1e-3);
-  for (const VyrEdge* const edge : CellsOf<VyrEdge>(result)) {
-    EXPECT_TRUE(edge->GetCurve()->GetLimits().IsContaining(edge->GetLimits())) << "it may share curves with the box";
+  for (const bool isBounded : {false, true}) {
+    VyrBody* const box = MakeBox(*factory_, {0, 0, 0}, 10, 20, 30);
+    for (VyrFace* const face : CellsOf<VyrFace>(box)) {
+      VyrSurLimits limits;
+      face->GetParamLimits(limits);
+      if (isBounded) face->GetSurface()->SetLimits(limits);
+    }
+    MakeFrozen(box);
+    VyrFace* const top = CellAt<VyrFace>(box, {5, 10, 30});
+    const auto flexible = MakeOperator(box);
+    VyrListPtrVyrFace faces{top};
+    flexible->SetFacesTransfo(faces, Shift({0, 0, 5}));
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), 7000, 1e-3);
+    for (const VyrEdge* const edge : CellsOf<VyrEdge>(result)) {
+      EXPECT_TRUE(edge->GetCurve()->GetLimits().IsContaining(edge->GetLimits())) << "it may share curves with the box";
+    }
+    EXPECT_TRUE(flexible->GetFlexDone());
+    EXPECT_FALSE(flexible->GetFullMoveDone());
+    VyrListPtrVyrGeometry lasts;
+    journal_->FindLasts(top, lasts);
+    ASSERT_EQ(lasts.Size(), 1);
+    EXPECT_EQ(lasts[1], CellAt<VyrFace>(result, {5, 10, 35}));
   }
-  EXPECT_TRUE(flexible->GetFlexDone());
-  EXPECT_FALSE(flexible->GetFullMoveDone());
-  VyrListPtrVyrGeometry lasts;
-  journal_->FindLasts(top, lasts);
-  ASSERT_EQ(lasts.Size(), 1);
-  EXPECT_EQ(lasts[1], CellAt<VyrFace>(result, {5, 10, 35}));
 }
 
 // The round face of a pin from another system may close on itself.
