@@ -636,11 +636,26 @@ std::vector<FrontWires::Chain> FrontWires::JoinParts(std::vector<Part> kept) con
     isUsed[*next] = 1;
     return *next;
   };
+  // Where the front crosses itself within a gap, a part may only lead back to where the line has been: then the line
+  // takes another one at the last place that has it.
+  const auto goBack = [&](std::deque<int>& order) {
+    const Part& last = kept[order.back()];
+    if (last.isFree[1] || last.joints[1] == kept[order.front()].joints[0]) return false;
+    const auto hasOther = [&](int part) {
+      return std::ranges::any_of(atJoints[0][kept[part].joints[1]], [&](int i) { return !isUsed[i]; });
+    };
+    const auto fork = std::find_if(order.rbegin(), order.rend(), hasOther);
+    if (fork == order.rend()) return false;
+    order.erase(fork.base(), order.end());
+    return true;
+  };
   std::vector<Chain> chains;
   for (std::size_t i = 0; i < kept.size(); ++i) {
     if (std::exchange(isUsed[i], 1)) continue;
     std::deque<int> order{static_cast<int>(i)};
-    for (int next; (next = takeNext(kept[order.back()].joints[1], 0)) >= 0;) order.push_back(next);
+    do {
+      for (int next; (next = takeNext(kept[order.back()].joints[1], 0)) >= 0;) order.push_back(next);
+    } while (goBack(order));
     Chain chain;
     chain.isClosed = kept[order.back()].joints[1] == kept[order.front()].joints[0];
     for (int next; !chain.isClosed && (next = takeNext(kept[order.front()].joints[0], 1)) >= 0;) order.push_front(next);

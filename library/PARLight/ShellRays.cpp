@@ -344,12 +344,15 @@ ShellRays::Exit ShellRays::FindExit(const Chart& chart, const VyrMathPoint2D& fr
     chart.cone->VisitSpans(from, to, [&](const auto& span) { meet(span.chain, span.piece, span.from, span.to); });
     return first;
   }
+  bool isBesideGap = false;
   for (std::size_t c = 0; c < chains.size(); ++c) {
     chains[c]->VisitChords(from, to, [&](const VyrFlatChain::Chord& chord) {
+      isBesideGap |= chord.isBridge;
       if (!chord.isBridge && chains[c]->GetPieces()[chord.piece].curve)
         meet(static_cast<int>(c), chord.piece, chord.from, chord.to);
     });
   }
+  first.isBesideGap = isBesideGap;
   return first;
 }
 
@@ -363,7 +366,7 @@ VyrMathPoint2D ShellRays::MoveIntoTurn(const Chart& chart, const VyrMathPoint2D&
           VyrGetNearestTurn(at.GetY(), (low.GetY() + high.GetY()) / 2, periods[1])};
 }
 
-// From the border a bent way may come back over it, beside its chord.
+// From the border a bent way may come back over it, beside its chord. Any may get out where pieces end apart.
 ShellRays::Step ShellRays::TakeStep(const Front& front, double left) const {
   const Chart& chart = charts_[front.face];
   Step step{front.at, front.way, chart.isFlat ? left : std::min(left, FindStep(chart, front.at, front.way)), {}};
@@ -371,9 +374,44 @@ ShellRays::Step ShellRays::TakeStep(const Front& front, double left) const {
     step.to = front.at, step.way = front.way;
     Advance(chart, step.to, step.way, step.length);
     step.exit = step.length > 0 ? FindExit(chart, front.at, step.to, step.length, front.entry) : Exit();
-    if (chart.isFlat || step.exit.chain >= 0 || step.length < kLeastStep) return step;
+    const bool mayLeave = !chart.isFlat || (step.exit.isBesideGap && !front.isOverHole);
+    if (!mayLeave || step.exit.chain >= 0 || step.length < kLeastStep) return step;
     if (IsInside(front.face, step.to)) return step;
   }
+}
+
+// Of the pieces that end there the one over which it leads most steeply.
+ShellRays::Exit ShellRays::FindCorner(const Front& front) const {
+  const Chart& chart = charts_[front.face];
+  const VyrFlatBorder& border = chart.border->GetFlatBorder();
+  const Frame frame = EvalFrame(chart, front.at);
+  const VyrMathVector ahead = frame.du * front.way.GetX() + frame.dv * front.way.GetY();
+  struct End {
+    Exit exit;
+    double away, slope;  // from the line, and how it leads out there
+  };
+  std::vector<End> ends;
+  for (std::size_t c = 0; c < chart.edges.size(); ++c) {
+    for (std::size_t i = 0; i < chart.edges[c].size(); ++i) {
+      const VyrFlatChain::Piece& piece = border.GetChains()[c]->GetPieces()[i];
+      if (!chart.edges[c][i] || chart.edges[c][i] == front.entry.edge) continue;
+      const double sense = (piece.to < piece.from ? -1 : 1) * border.GetSide() * chart.sense;
+      for (const double t : {piece.from, piece.to}) {
+        VyrMathVector2D way;
+        const VyrMathPoint2D at = EvalPiece(chart, piece, t, way);
+        VyrMathVector along = frame.du * way.GetX() + frame.dv * way.GetY();
+        along.Normalize();
+        ends.push_back({{0, static_cast<int>(c), static_cast<int>(i), t, true},
+                        EvalPoint(front.face, at).DistanceTo(frame.point),
+                        (ahead ^ along) * frame.normal * sense});
+      }
+    }
+  }
+  const double gap = std::max(chart.border->GetGap(), resolution_);
+  double nearest = kVyrLongestWayAcross * gap;
+  for (const End& end : ends) nearest = std::min(nearest, end.away);
+  std::erase_if(ends, [&](const End& end) { return end.away > nearest + gap; });
+  return ends.empty() ? Exit() : std::ranges::max_element(ends, {}, &End::slope)->exit;
 }
 
 // On a bent face the way is no chord.
@@ -383,7 +421,7 @@ ShellRays::BorderHit ShellRays::FindHit(const Front& front, const Step& step) co
   VyrMathPoint2D to;
   VyrMathVector2D way;
   double length = step.exit.ratio * step.length, t = step.exit.at;
-  for (int i = 0; i < 4 && !chart.isFlat; ++i) {
+  for (int i = 0; i < 4 && !chart.isFlat && !step.exit.isAtCorner; ++i) {
     to = front.at, way = front.way;
     Advance(chart, to, way, length);
     VyrMathVector2D along;
@@ -422,14 +460,15 @@ bool ShellRays::CrossEdge(Front& front, const Leg& leg, const Exit& exit, const 
   const double gap = beyond.point.DistanceTo(frame.point);
   front.done += gap;
   // Close to a round rim a line goes over it again and again: each face tells how the rim runs there. Over a gap that
-  // would turn it.
-  VyrMathVector own = along;
-  if (gap < resolution_ / 10) {
-    own = beyond.du * sideways.GetX() + beyond.dv * sideways.GetY();
-    own.Normalize();
-    if (own * along < 0) own = -own;
-  }
-  const VyrMathVector ahead = own * (leg.ahead * along) + (beyond.normal ^ own) * (leg.ahead * (frame.normal ^ along));
+  // would turn it, and only a line that else came back at once goes by that.
+  VyrMathVector own = beyond.du * sideways.GetX() + beyond.dv * sideways.GetY();
+  own.Normalize();
+  if (own * along < 0) own = -own;
+  const VyrMathVector into = beyond.normal ^ own;
+  const double forwards = leg.ahead * along, across = leg.ahead * (frame.normal ^ along);
+  const auto goOn = [&](const VyrMathVector& border) { return border * forwards + (beyond.normal ^ border) * across; };
+  VyrMathVector ahead = goOn(gap < resolution_ / 10 ? own : along);
+  if (ahead * into * across <= 0) ahead = goOn(own);
   front.way = Flatten(front.face, front.at, ahead);
   front.entry = {leg.exit, kEntry};
   return true;
@@ -506,17 +545,19 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
   front.way = Flatten(front.face, front.at, start.direction);
   if (!start.border) StartBesideFace(front);
   int nbBeside = 0, nbOnRim = 0;
-  bool isOverHole = false;  // where it goes on straight, as there may be more of the face behind
   while (static_cast<int>(ray.legs.size()) < kMostLegs) {
     const Chart& chart = charts_[front.face];
     const double left = start.length - front.done;
-    const Step step = TakeStep(front, left);
+    Step step = TakeStep(front, left);
+    // A way that runs along the border of a face may get beside it, and lead nowhere from there.
+    if (step.exit.chain < 0 && step.length < std::min(kLeastStep, left)) {
+      if (++nbBeside > kMostBeside) return ray;
+      step.exit = FindCorner(front);
+    }
     const bool isInside = step.exit.chain < 0;
-    // A way that runs along the border of a bent face may get beside it, and lead nowhere from there.
-    if (!chart.isFlat && isInside && step.length < std::min(kLeastStep, left) && ++nbBeside > kMostBeside) return ray;
     Leg leg{front.face, front.at, step.to, front.done, front.done + step.length, nullptr, {}, {}};
     if (isInside) {
-      if (isOverHole && !IsInside(front.face, step.to)) return ray;
+      if (front.isOverHole && !IsInside(front.face, step.to)) return ray;
       leg.ahead = GetAhead(EvalFrame(chart, step.to), step.way);
       Take(leg, ray.legs);
       front.done += step.length;
@@ -538,8 +579,8 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
     nbOnRim = leg.exit == front.entry.edge ? nbOnRim + 1 : 0;
     ray.isOnRim = nbOnRim > kMostOnRim;
     if (ray.isOnRim) return ray;
-    isOverHole = !CrossEdge(front, leg, step.exit, hit);
-    if (isOverHole) {
+    front.isOverHole = !CrossEdge(front, leg, step.exit, hit);
+    if (front.isOverHole) {
       if (!chart.isFlat) return ray;
       front.at = hit.uv;
       front.entry = {leg.exit, resolution_};  // nearly along the border rounding would have it leave again and again

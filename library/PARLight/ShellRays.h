@@ -113,6 +113,8 @@ private:
     double ratio = 2;
     int chain = -1, piece = -1;
     double at = 0;
+    bool isAtCorner = false;   // at the end of the piece, beside which the line gets out
+    bool isBesideGap = false;  // a way passes pieces that end apart
   };
   struct Entry {
     const VyrEdge* edge;
@@ -124,7 +126,8 @@ private:
     VyrMathPoint2D at;
     VyrMathVector2D way;
     Entry entry;
-    double done;  // so long is the line
+    double done;              // so long is the line
+    bool isOverHole = false;  // where it goes on straight, as there may be more of the face behind
   };
   // Within a face, or up to an exit that is only nearly known.
   struct Step {
@@ -143,6 +146,8 @@ private:
   };
   void StartBesideFace(Front& front) const;
   Step TakeStep(const Front& front, double left) const;
+  // Where the pieces of a border end apart, or pass one another, a line may leave the face over none of them.
+  Exit FindCorner(const Front& front) const;
   BorderHit FindHit(const Front& front, const Step& step) const;
   bool CrossEdge(Front& front, const Leg& leg, const Exit& exit, const BorderHit& hit) const;
   Frame EvalFrame(const Chart& chart, const VyrMathPoint2D& at) const;

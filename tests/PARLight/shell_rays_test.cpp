@@ -11,6 +11,7 @@
 #include "VyrPlane.h"
 #include "VyrSphere.h"
 #include "VyrWire.h"
+#include "WavySheets.h"
 
 namespace {
 
@@ -86,6 +87,29 @@ TEST_F(Rays, LeaveABentFaceBesideWhichTheyStart) {
         VyrMathO + (out * std::cos(kLength / kRadius) + way * std::sin(kLength / kRadius)) * kRadius;
     EXPECT_LT(rays.EvalPoint(ray.GetLast().face, ray.GetLast().to).DistanceTo(end), 1e-4);
   }
+}
+
+// There the line leaves the bent face over none of its edges, or comes onto the next one beyond its border.
+TEST_F(Rays, PassTheCornerOfThreePanelsThatLieApart) {
+  constexpr double kSize = 100, kJoint = 50, kLength = 20, kStep = 5e-4;
+  for (const double gap : {0.004, -0.004})
+    for (const bool isFlat : {false, true}) {
+      const auto panel = [&](double x0, double y0, double x1, double y1) {
+        return Keep(isFlat ? MakeSheet(*factory_, {x0, y0, 0}, {x1 - x0, 0, 0}, {0, y1 - y0, 0})
+                           : MakePartOfDome(*factory_, kSize, kSize, {x0, y0, 0}, {x1, y1, 0}));
+      };
+      VyrBody* const shell = Keep(JoinSheets(
+          {panel(0, 0, kSize, 20), panel(0, 20, kJoint, kSize), panel(kJoint + gap, 20, kSize, kSize)}, 0.01));
+      const ShellRays rays(shell, CellsOf<VyrFace>(shell));
+      const int face = rays.FindFace(CellAt<VyrFace>(shell, {kSize / 2, 10, 0}));
+      for (double x = kJoint - 0.01; x < kJoint + 0.01; x += kStep) {
+        SCOPED_TRACE(testing::Message() << "gap " << gap << ", at " << x - kJoint);
+        const VyrMathPoint2D start = rays.FindParam(face, {x, 10, 0});
+        const ShellRays::Ray ray = rays.Shoot({face, start, {0, 1, 0}, kLength});
+        ASSERT_TRUE(ray.isWhole);
+        EXPECT_NE(ray.GetLast().face, face);
+      }
+    }
 }
 
 // All strings that leave the guide from border to border, but for those that end over the window.
