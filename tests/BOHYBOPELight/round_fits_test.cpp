@@ -5,6 +5,7 @@
 #include "TrimFactories.h"
 #include "VyrMathLine.h"
 #include "VyrMathTransformation.h"
+#include "VyrPrismBasic.h"
 
 namespace {
 
@@ -677,4 +678,20 @@ TEST_F(RoundFits, PutABallIntoAGrooveOfItsSize) {
   VyrBody* const race = Trim(Trim(Pin({0, 0, -1.5}, 9, 3), Pin({-0.00342, 0, -10}, 6.75, 20), 1, -1), ring, 1, -1);
   VyrBody* const bar = Keep(MakeFreeShells(MakeBox(*factory_, {-8, -1, -1}, 13, 2, 2)));
   EXPECT_TRUE(Trim(race, Trim(bar, Keep(Sphere({6, 0, 0}, 1.501)(*factory_)), 1, 1), 1, 1));
+}
+
+// A layer under the aslant face of a half drum. Its walls begin on the drum's, touch them below, and leave them from
+// there on.
+TEST_F(RoundFits, CutALipFromHalfADrum) {
+  constexpr double kRadius = 35.805, kHeight = 96, kThick = 0.54;
+  VyrBody* const drum = Pin({0, 0, 0}, kRadius, kHeight, 0.7);
+  for (const double low : {-0.15, -0.03}) {
+    VyrBody* const parting = Keep(MakeSheet(*factory_, {0.186, -50, 0}, kY * 100, {low - 0.186, 0, kHeight}));
+    VyrPrismBasic prism(factory_, NewData(), SplitShell(parting, drum, -1), -kX, 0, kThick);
+    prism.SetSurfacicResult(0);
+    prism.Run();
+    VyrBody *const half = Trim(drum, parting, 1, -1), *const lip = Trim(half, Keep(prism.GetResult()), -1, -1);
+    EXPECT_NEAR(MeasureVolume(lip), 2 * kRadius * kHeight * kThick, 0.5) << low;
+    EXPECT_NEAR(MeasureVolume(lip) + MeasureVolume(Trim(half, lip, 1, -1)), MeasureVolume(half), 0.02) << low;
+  }
 }

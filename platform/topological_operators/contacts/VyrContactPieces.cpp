@@ -71,6 +71,7 @@ void VyrContactPieces::LayAlongEdges(Piece& piece) const {
 
 // Two nodes of an edge may lie beside one place of a branch. The edge leads from one to the other without it.
 bool VyrContactPieces::IsPassedByEdge(const Piece& piece, const VyrMathPoint& middle) const {
+  if (piece.branches < 0) return false;  // a part of an edge, which may end at a touch beside it
   const auto measure = [&](double end) { return piece.curve->EvalPoint({end, piece.curve}).DistanceTo(middle); };
   const double length = measure(piece.from) + measure(piece.to);
   const VyrMathPoint &start = nodes_[piece.nodes[0]].point, &end = nodes_[piece.nodes[1]].point;
