@@ -305,7 +305,7 @@ VyrBody* VyrSweepBasic::MakeCenter(VyrCurve* path, const std::vector<VyrCrvParam
     edge->SetVertex(vertices[i - 1], 1, GetFactory()->CreatePointOnEdgeCurve(curve, curve, places[i - 1]));
     edge->SetVertex(vertices[i], -1, GetFactory()->CreatePointOnEdgeCurve(curve, curve, places[i]));
     wire->AddCell(edge);
-    hidesCenterNumber_ ? journal_->AddCenterEdge(edge) : journal_->AddCenterEdge(0, edge);
+    journal_->AddCenterEdge(0, edge);
   }
   center->Freeze(this);
   return center;

@@ -139,8 +139,6 @@ protected:
   VyrSweepJournal* GetPreparationJournal() const { return preparationJournal_.get(); }
   // Takes the reports of the result in the place of the caller's journal; null for that one.
   void SetCurrentJournal(VyrSweepJournal* journal) { currentJournal_ = journal; }
-  // The edges of the center are reported without a number.
-  void SetCenterWithoutInfo() { hidesCenterNumber_ = true; }
   // The cell that gives the image of a degenerate one; null for a cell that moves.
   VyrCell* FindStanding(VyrCell* profile) const;
   [[noreturn]] static void ThrowIntBadGeometry(std::source_location place = std::source_location::current());
@@ -212,7 +210,6 @@ private:
   std::size_t section_ = 0;
   const VyrCell* reused_ = nullptr;
   VyrSweepJournal* currentJournal_ = nullptr;
-  bool hidesCenterNumber_ = false;
   VyrBody* result_ = nullptr;
   bool hasFailed_ = true;
   bool isRequested_ = false, triesAll_ = false;

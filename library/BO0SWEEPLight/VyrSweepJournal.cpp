@@ -20,10 +20,6 @@ void VyrSweepJournal::AddCreation(VyrGeometry* from, VyrGeometry* created) {
   if (report_) report_->ReportCreation({from}, created);
 }
 
-void VyrSweepJournal::AddCenterEdge(VyrCell* created) {
-  if (report_) report_->ReportCreation({}, created);
-}
-
 void VyrSweepJournal::AddCenterEdge(int number, VyrCell* created) {
   if (report_) report_->ReportCreation({}, created, new VyrKroJournalInfo(number));
 }

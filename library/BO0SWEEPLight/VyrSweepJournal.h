@@ -13,7 +13,6 @@ public:
   void AddItem(VyrCell* center, VyrCell* profile, VyrCell* created);
   void AddCreation(VyrGeometry* from, VyrGeometry* created);
   // Of a cell of the center, from nothing; the number tells it apart from others.
-  void AddCenterEdge(VyrCell* created);
   void AddCenterEdge(int number, VyrCell* created);
   void AddCenterVertex(int number, VyrCell* created) { AddCenterEdge(number, created); }
 

@@ -352,11 +352,55 @@ void WriteLine(VyrKroOutput& out, const char* label, const List& list, Write wri
   }
   out << "\n";
 }
+
+void DumpBorderPoints(VyrKroOutput& out, const std::vector<VyrTopHealBorderPoint>& points) {
+  if (points.empty()) return;
+  out << "- Vtx avec BorderPoint : ";
+  int count = 0;
+  for (const VyrTopHealBorderPoint& given : points) {
+    out << "\n- MathPoint associe au vertex : " << GetTagOf(given.vertex) << "  =  " << given.point.GetX() << " "
+        << given.point.GetY() << " " << given.point.GetZ()
+        << (given.level == 1 ? "      (Mandatory)" : "      (Optional)");
+    if (++count % 5 == 0) out << "\n       -  -  -  -  -  -  -  - ";
+  }
+  out << "\n";
+}
+
+void DumpGiven(VyrKroOutput& out, const VyrTopHealInputs& inputs, const VyrListPtrVyrEdge& edgesMoveOnly) {
+  const auto writeTag = [&out](const VyrGeometry* object) { out << GetTagOf(object); };
+  const auto writeVertex = [&out](const auto& given) { out << GetTagOf(given.vertex); };
+  WriteLine(out, "- Old Surfs : ", inputs.oldSurfaces, writeTag);
+  WriteLine(out, "- New Surfs : ", inputs.flexibleSurfaces, writeTag);
+  WriteLine(out, "- Old Faces : ", inputs.newSurfaces, [&out](const VyrTopHealNewSurface& given) {
+    out << GetTagOf(given.face)
+        << (given.orientation == 1    ? "(+) "
+            : given.orientation == -1 ? "(-) "
+                                      : "")
+        << (given.limits ? "_ws" : "");
+  });
+  WriteLine(out, "- Fac Surfs : ", inputs.newSurfaces, [&](const auto& given) { writeTag(given.surface); });
+  WriteLine(out, "- Edg avec ECrvs : ", inputs.resCurves, [&out](const VyrTopHealResCurve& given) {
+    out << "E_" << GetTagOf(given.edge) << (given.start ? "With StPoec " : "") << (given.end ? "With EnPoec " : "")
+        << (given.limits ? "With CrvDom " : "");
+  });
+  WriteLine(out, "- Edg 'MoveOnly' : ", edgesMoveOnly, writeTag);
+  WriteLine(out, "- Edg avec tangence canonique : ", inputs.tangentEdges, writeTag);
+  WriteLine(out, "- Edg avec report parametrage : ", inputs.isoParametricEdges, writeTag);
+  if (!inputs.laydowns.empty()) {
+    out << "- Edges with curve for laydown: \n";
+    for (const VyrTopHealLaydown& given : inputs.laydowns) {
+      out << "Edg_" << GetTagOf(given.edge) << "/LayCrv_" << GetTagOf(given.curve) << "  Limits = ["
+          << given.limits.GetLow().GetParam() << " ; " << given.limits.GetHigh().GetParam() << " ]\n";
+    }
+    out << "\n";
+  }
+  WriteLine(out, "- Vtx avec TPs : ", inputs.targetPoints, writeVertex);
+  WriteLine(out, "- Vtx avec Transfo : ", inputs.transfoPoints, writeVertex);
+  DumpBorderPoints(out, inputs.borderPoints);
+}
 }  // namespace
 
 void VyrTopFlexibleBRepImp::Dump(VyrKroOutput& out) {
-  const auto writeTag = [&out](const VyrGeometry* object) { out << GetTagOf(object); };
-  const auto writeVertex = [&out](const auto& given) { out << GetTagOf(given.vertex); };
   const auto writeFlag = [&out](const char* label, bool flag) { out << label << VyrGetFlagText(flag) << "\n"; };
   const auto writeIfOn = [&](const char* label, bool flag) {
     if (flag) writeFlag(label, flag);
@@ -365,44 +409,7 @@ void VyrTopFlexibleBRepImp::Dump(VyrKroOutput& out) {
   VyrExtTopOperator::Dump(out);
   if (!options_.freezeReplayed) WarnOfFreezeOff(out, "desactivated");
   out << "- Part  : " << GetTagOf(inputBody_) << "\n";
-  WriteLine(out, "- Old Surfs : ", given_.oldSurfaces, writeTag);
-  WriteLine(out, "- New Surfs : ", given_.flexibleSurfaces, writeTag);
-  WriteLine(out, "- Old Faces : ", given_.newSurfaces, [&out](const VyrTopHealNewSurface& given) {
-    out << GetTagOf(given.face)
-        << (given.orientation == 1    ? "(+) "
-            : given.orientation == -1 ? "(-) "
-                                      : "")
-        << (given.limits ? "_ws" : "");
-  });
-  WriteLine(out, "- Fac Surfs : ", given_.newSurfaces, [&](const auto& given) { writeTag(given.surface); });
-  WriteLine(out, "- Edg avec ECrvs : ", given_.resCurves, [&out](const VyrTopHealResCurve& given) {
-    out << "E_" << GetTagOf(given.edge) << (given.start ? "With StPoec " : "") << (given.end ? "With EnPoec " : "")
-        << (given.limits ? "With CrvDom " : "");
-  });
-  WriteLine(out, "- Edg 'MoveOnly' : ", edgesMoveOnly_, writeTag);
-  WriteLine(out, "- Edg avec tangence canonique : ", given_.tangentEdges, writeTag);
-  WriteLine(out, "- Edg avec report parametrage : ", given_.isoParametricEdges, writeTag);
-  if (!given_.laydowns.empty()) {
-    out << "- Edges with curve for laydown: \n";
-    for (const VyrTopHealLaydown& given : given_.laydowns) {
-      out << "Edg_" << GetTagOf(given.edge) << "/LayCrv_" << GetTagOf(given.curve) << "  Limits = ["
-          << given.limits.GetLow().GetParam() << " ; " << given.limits.GetHigh().GetParam() << " ]\n";
-    }
-    out << "\n";
-  }
-  WriteLine(out, "- Vtx avec TPs : ", given_.targetPoints, writeVertex);
-  WriteLine(out, "- Vtx avec Transfo : ", given_.transfoPoints, writeVertex);
-  if (!given_.borderPoints.empty()) {
-    out << "- Vtx avec BorderPoint : ";
-    int count = 0;
-    for (const VyrTopHealBorderPoint& given : given_.borderPoints) {
-      out << "\n- MathPoint associe au vertex : " << GetTagOf(given.vertex) << "  =  " << given.point.GetX() << " "
-          << given.point.GetY() << " " << given.point.GetZ()
-          << (given.level == 1 ? "      (Mandatory)" : "      (Optional)");
-      if (++count % 5 == 0) out << "\n       -  -  -  -  -  -  -  - ";
-    }
-    out << "\n";
-  }
+  DumpGiven(out, given_, edgesMoveOnly_);
   writeFlag("- 3DSketcherMode  : ", options_.sketcherMode);
   out << "- CheckResultMode : " << static_cast<int>(options_.checkResultMode) << "\n";
   writeFlag("- SimplifEdgeMode : ", options_.simplifEdgeMode);

@@ -295,68 +295,88 @@ FrontWires::~FrontWires() = default;
 
 // A part ends where the front comes over an edge, turns back or has a corner, and between two families, so that lines
 // and circles are seen as such. What is too short for a curve is left out; its neighbours meet there.
+// Follows the ends of the strings, and begins another part where these turn back or the front breaks off.
+class FrontWires::PartFinder {
+public:
+  PartFinder(FrontWires& owner, bool isFreeAtStart) : owner_(owner), strings_(owner.front_.GetStrings()) {
+    Begin(owner_.joints_++, isFreeAtStart);
+  }
+
+  void Add(std::size_t i) {
+    const ShellFront::String& string = strings_[i];
+    if (i > 0 && string.link != ShellFront::kSmooth) {
+      // Only a border ends the front.
+      Finish(string.link != ShellFront::kBroken, !string.ray.isWhole || !strings_[i - 1].ray.isWhole);
+      way_ = 0;
+    }
+    if (!string.ray.isWhole || (!part_.nodes.empty() && !GoesOn(i))) return;
+    part_.face = string.face, part_.family = string.family;
+    part_.nodes.push_back(string.end);
+    // Where the front jumps by a little over an edge or a corner, its parts meet all the same.
+    if (part_.nodes.size() == 1 && string.link > ShellFront::kSmooth &&
+        string.end.point.DistanceTo(strings_[i - 1].end.point) > owner_.resolution_ / 2) {
+      part_.nodes[0] = owner_.MoveTo(strings_[i - 1].end.point, part_.face, part_.nodes[0]);
+    }
+  }
+
+  void Finish(bool goesOn, bool isFree) {
+    std::vector<Part>& parts = owner_.parts_;
+    int joint = part_.joints[0];
+    if (part_.nodes.size() > 1 && MeasureLength(part_.nodes) > owner_.resolution_) {
+      part_.joints[1] = joint = owner_.joints_++;
+      part_.isFree[1] = !goesOn && isFree;
+      parts.push_back(part_);
+    } else if (!goesOn && isFree && !parts.empty() && parts.back().joints[1] == joint) {
+      parts.back().isFree[1] = true;
+    }
+    const bool wasFree = part_.isFree[0] && joint == part_.joints[0];
+    if (goesOn) {
+      Begin(joint, wasFree);
+    } else {
+      Begin(owner_.joints_++, isFree);
+    }
+  }
+
+private:
+  void Begin(int joint, bool isFree) {
+    part_ = Part();
+    part_.joints[0] = joint;
+    part_.isFree[0] = isFree;
+  }
+
+  // Whether the end of this string is another node. Where it turns back, a part begins before it.
+  bool GoesOn(std::size_t i) {
+    const VyrTraceNode &end = strings_[i].end, &before = strings_[i - 1].end;
+    const VyrMathVector move = end.point - before.point;
+    if (move.Norm() <= owner_.resolution_ / 100) {
+      if (i + 1 == strings_.size() || strings_[i + 1].link != ShellFront::kSmooth) part_.nodes.back() = end;
+      return false;
+    }
+    const int now = move * (end.tangent + before.tangent) < 0 ? -1 : 1;
+    if (way_ && now != way_) {
+      const VyrTraceNode turn = part_.nodes.back();
+      Finish(true, false);
+      part_.nodes = {turn};
+    }
+    way_ = now;
+    // The first one may have been moved beyond it.
+    return (end.point - part_.nodes.back().point) * end.tangent * now > 0;
+  }
+
+  FrontWires& owner_;
+  const std::vector<ShellFront::String>& strings_;
+  Part part_;
+  int way_ = 0;  // in which the ends move along the front; 0 when none has yet
+};
+
 void FrontWires::FindParts() {
   const std::vector<ShellFront::String>& strings = front_.GetStrings();
-  Part part;
-  const auto begin = [&](int joint, bool isFree) {
-    part = Part();
-    part.joints[0] = joint;
-    part.isFree[0] = isFree;
-  };
-  const auto finish = [&](bool goesOn, bool isFree) {
-    int joint = part.joints[0];
-    if (part.nodes.size() > 1 && MeasureLength(part.nodes) > resolution_) {
-      part.joints[1] = joint = joints_++;
-      part.isFree[1] = !goesOn && isFree;
-      parts_.push_back(part);
-    } else if (!goesOn && isFree && !parts_.empty() && parts_.back().joints[1] == joint) {
-      parts_.back().isFree[1] = true;
-    }
-    const bool wasFree = part.isFree[0] && joint == part.joints[0];
-    if (goesOn) {
-      begin(joint, wasFree);
-    } else {
-      begin(joints_++, isFree);
-    }
-  };
   // That of a closed wire is whole, or parted where strings end on a border.
   const bool isFreeAtEnds = front_.IsOfOpenWire() || strings.size() < 2 || !strings.back().ray.isWhole ||
                             !strings[strings.size() - 2].ray.isWhole;
-  begin(joints_++, isFreeAtEnds);
-  int way = 0;
-  for (std::size_t i = 0; i < strings.size(); ++i) {
-    const ShellFront::String& string = strings[i];
-    if (i > 0 && string.link != ShellFront::kSmooth) {
-      // Only a border ends the front.
-      finish(string.link != ShellFront::kBroken, !string.ray.isWhole || !strings[i - 1].ray.isWhole);
-      way = 0;
-    }
-    if (!string.ray.isWhole) continue;
-    if (!part.nodes.empty()) {
-      const VyrMathVector move = string.end.point - strings[i - 1].end.point;
-      if (move.Norm() <= resolution_ / 100) {
-        if (i + 1 == strings.size() || strings[i + 1].link != ShellFront::kSmooth) part.nodes.back() = string.end;
-        continue;
-      }
-      const int now = move * (string.end.tangent + strings[i - 1].end.tangent) < 0 ? -1 : 1;
-      if (way && now != way) {
-        const VyrTraceNode turn = part.nodes.back();
-        finish(true, false);
-        part.nodes = {turn};
-      }
-      way = now;
-      // The first one may have been moved beyond it.
-      if ((string.end.point - part.nodes.back().point) * string.end.tangent * now <= 0) continue;
-    }
-    part.face = string.face, part.family = string.family;
-    part.nodes.push_back(string.end);
-    // Where the front jumps by a little over an edge or a corner, its parts meet all the same.
-    if (part.nodes.size() == 1 && string.link > ShellFront::kSmooth &&
-        string.end.point.DistanceTo(strings[i - 1].end.point) > resolution_ / 2) {
-      part.nodes[0] = MoveTo(strings[i - 1].end.point, part.face, part.nodes[0]);
-    }
-  }
-  finish(false, isFreeAtEnds);
+  PartFinder finder(*this, isFreeAtEnds);
+  for (std::size_t i = 0; i < strings.size(); ++i) finder.Add(i);
+  finder.Finish(false, isFreeAtEnds);
   if (front_.IsClosed() && !parts_.empty()) CloseRing();
   for (Part& one : parts_) MarkTurned(one);
 }

@@ -45,6 +45,7 @@ private:
     double at;  // number of the node before, and the ratio of the way to the next
     int joint;
   };
+  class PartFinder;
   void FindParts();
   void CloseRing();
   static void MarkTurned(Part& part);

@@ -171,6 +171,14 @@ bool LevelLines::RunsSmoothly(const Spot& from, const Spot& to) const {
   return std::abs(length - distance_) < kMiss * resolution_;
 }
 
+std::optional<VyrCrvParam> LevelLines::FindExit(const ShellRays::Meeting& exit, const Spot& at,
+                                                const Spot& next) const {
+  const std::optional<VyrCrvParam> place = FindOnEdge(exit.use, *exit.edge, exit.at);
+  if (!place) return std::nullopt;
+  const double away = exit.edge->GetCurve()->EvalPoint(*place).DistanceTo(at.node.point);
+  return away > 2 * next.node.point.DistanceTo(at.node.point) ? std::nullopt : place;
+}
+
 std::optional<VyrCrvParam> LevelLines::FindOnEdge(const ShellRays::Use& use, const VyrEdge& edge,
                                                   VyrCrvParam at) const {
   constexpr int kMostSteps = 20;
@@ -295,22 +303,14 @@ LevelLines::End LevelLines::Follow(const Spot& start, int sense, Pieces& pieces)
     }
 
     const std::optional<ShellRays::Meeting> exit = rays_.FindBorder(at.face, from, GetUV(next->node), border);
-    std::optional<VyrCrvParam> place;
-    if (exit) {
-      place = FindOnEdge(exit->use, *exit->edge, exit->at);
-      const VyrMathPoint there = exit->edge->GetCurve()->EvalPoint(place ? *place : exit->at);
-      if (!place || there.DistanceTo(at.node.point) > 2 * next->node.point.DistanceTo(at.node.point)) {
-        if (step <= least) return kLost;
-        step /= 2;
-        continue;
-      }
-      next = Describe(at.face, rays_.EvalBorder(exit->use, *exit->edge, *place).uv, sense);
-      if (!next) return kLost;
-    } else if (!rays_.IsInside(at.face, GetUV(next->node))) {
+    const std::optional<VyrCrvParam> place = exit ? FindExit(*exit, at, *next) : std::nullopt;
+    if (exit ? !place : !rays_.IsInside(at.face, GetUV(next->node))) {
       if (step <= least) return kLost;
-      step *= kUneven;
+      step *= exit ? 0.5 : kUneven;
       continue;
     }
+    if (exit) next = Describe(at.face, rays_.EvalBorder(exit->use, *exit->edge, *place).uv, sense);
+    if (!next) return kLost;
     const double length = next->node.point.DistanceTo(at.node.point);
     if (ComesBackTo(*first, at, least, length)) {
       pieces.back().nodes.push_back(first->node);
@@ -318,10 +318,8 @@ LevelLines::End LevelLines::Follow(const Spot& start, int sense, Pieces& pieces)
     }
     const bool isBack = done > resolution_ && next->node.point.DistanceTo(first->node.point) < kAtVertex * resolution_;
     done += length;
-    if (!isSmooth)
-      begin(*next);  // a corner
-    else
-      pieces.back().nodes.push_back(next->node);
+    if (!isSmooth) begin(*next);  // a corner
+    if (isSmooth) pieces.back().nodes.push_back(next->node);
     if (isBack) return kClosed;
     at = *next;
     if (!exit) {

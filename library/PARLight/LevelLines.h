@@ -33,6 +33,8 @@ private:
   bool RunsSmoothly(const Spot& from, const Spot& to) const;
   // On the border of the face.
   std::optional<VyrCrvParam> FindOnEdge(const ShellRays::Use& use, const VyrEdge& edge, VyrCrvParam at) const;
+  // Where the line leaves the face on a step from one spot to the next; none when the step is too long to tell.
+  std::optional<VyrCrvParam> FindExit(const ShellRays::Meeting& exit, const Spot& at, const Spot& next) const;
   std::optional<Spot> TurnCorner(const Spot& spot, double step, int sense) const;
   std::optional<Spot> PassVertex(VyrVertex* vertex, const Spot& spot, int sense) const;
   std::optional<Spot> FindLast(const Spot& at, const Spot& beyond, int sense) const;

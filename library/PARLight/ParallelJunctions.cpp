@@ -431,10 +431,9 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
     endCode = startCode = VyrExtremityOnBorder;
   else if (!keepsCodes && (!isFilled || (!closes && run.level >= VyrKroVersionLevel_Parallel_CutBySphere))) {
     const bool isParted = !isFilled && AreApart(run, pieces.bodies[0], pieces.bodies[1]);
-    const auto getCode = [&](int end) {
-      return !isParted        ? VyrExtremityCut
-             : corner.hasJump ? VyrExtremityImage
-                              : GetCodeOfEnd(run, support_, pieces.bodies[end], end);
+    const auto getCode = [&](int end) -> int {
+      if (!isParted) return VyrExtremityCut;
+      return corner.hasJump ? VyrExtremityImage : GetCodeOfEnd(run, support_, pieces.bodies[end], end);
     };
     endCode = getCode(0);
     startCode = getCode(1);

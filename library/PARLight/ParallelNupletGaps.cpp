@@ -41,6 +41,13 @@ bool IsConstant(const VyrLaw* law, double tolerance) {
   return least != 0 && greatest != 0 && greatest - least <= tolerance;
 }
 
+// The parallel of a bent guide is longer or shorter than it, and so is its gap.
+double GetStretch(double curvature, double distance, const VyrTolerance& lengths) {
+  if (curvature <= 1 / lengths.GetModelSize()) return 1;
+  const double radius = 1 / curvature, left = std::abs(radius - distance);
+  return left > lengths.GetSmallLength() ? std::clamp(radius / left, 1.0, 10.0) : 1;
+}
+
 }  // namespace
 
 bool VyrParallelNuplet::GetGapMax(int side, double& gap) {
@@ -97,12 +104,9 @@ bool VyrParallelNuplet::GetGapMax(int side, double& gap) {
     gap += distanceTool->FindFalseGap(GetFactory(), &data, curve, at, middle);
   }
 
-  // The parallel of a bent guide is longer or shorter than it, and so is its gap.
-  const double curvature = VyrLocalAnalysis1D(curve, at).GetCurvature();
-  const VyrTolerance& lengths = GetFactory()->GetTolerance();
-  if (guide && curvature > 1 / lengths.GetModelSize()) {
-    const double radius = 1 / curvature, left = std::abs(radius - GetLocalRadius(guide, at));
-    if (left > lengths.GetSmallLength()) gap *= std::clamp(radius / left, 1.0, 10.0);
+  if (guide) {
+    const double curvature = VyrLocalAnalysis1D(curve, at).GetCurvature();
+    gap *= GetStretch(curvature, GetLocalRadius(guide, at), GetFactory()->GetTolerance());
   }
   return isMeasured;
 }

@@ -175,7 +175,7 @@ int VyrParallelRib::InsertAt(int& position, int direction, VyrTopRibNupletConnex
   SetType(kOpen);
   ConnectNuplet(GetNupletList(), 1, before, GetNupletList(), -1, after, connexion);
   SetEndOfRib(after, 1);
-  if (connexion && !connexion->IsToKeep()) delete std::exchange(connexion, nullptr);
+  delete std::exchange(connexion, nullptr);
   VyrTopRibNupletConnexion*& own = GetConnexionList()[after];
   if (own != connexion) delete std::exchange(own, connexion);
   return after;

@@ -106,6 +106,16 @@ void VyrTopParallelCx11Light::ReadInputBodies(VyrListPtrVyrBody& first, VyrListP
   if (wire_) second.Append(wire_);
 }
 
+void VyrTopParallelCx11Light::HandOver(VyrUnfinishedBody& wires) {
+  if (GetFreezeMode() == VyrBodyFreezeOn) {
+    wires.Get()->Completed(0, "VyrTopParallelCx11Light", GetTopData());
+    result_ = wires.Keep();
+  } else {
+    result_ = MakeChangeableCopy(GetFactory(), GetSoftwareConfiguration(), wires.Get());
+  }
+  SetResult(result_);
+}
+
 int VyrTopParallelCx11Light::RunExactOperator() {
   VyrGeoFactory* const factory = GetFactory();
   if (VyrIsMissing({factory, distanceTool_, extrapolationTool_, wire_})) return 99;
@@ -157,13 +167,7 @@ int VyrTopParallelCx11Light::RunExactOperator() {
     } else {
       for (const WireParallel& one : parallels) AddDomains(one.result->Get(), wires.Get());
     }
-    if (GetFreezeMode() == VyrBodyFreezeOn) {
-      wires.Get()->Completed(0, "VyrTopParallelCx11Light", GetTopData());
-      result_ = wires.Keep();
-    } else {
-      result_ = MakeChangeableCopy(factory, configuration, wires.Get());
-    }
-    SetResult(result_);
+    HandOver(wires);
   }
   SaveForDebug("ParallelMultiWire Done", {support_, wire_, distanceTool_->GetLaw(), result_});
   return 0;

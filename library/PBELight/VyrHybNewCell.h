@@ -68,9 +68,6 @@ public:
   void Visit(int stamp) { stamp_ = stamp; }
   bool VisitFirst(int stamp);
 
-  short GetHiddenSeamState() const { return hiddenSeamState_; }
-  void SetHiddenSeamState(short state) { hiddenSeamState_ = state; }
-
   // "HE#3 (57)": the tag, and that of the input cell.
   void DumpTags(VyrKroOutput& out) const;
   // "E3".
@@ -89,6 +86,5 @@ private:
   bool removed_ = false;
   bool detached_;
   int stamp_ = 0;
-  short hiddenSeamState_ = 2;
   Bodies bodies_;
 };

@@ -38,7 +38,6 @@ VyrxtEdgeCurveRep::VyrxtEdgeCurveRep(VyrxtContext* context, VyrEdgeCurve* curve)
 
 void VyrxtEdgeCurveRep::CreateEdgeReps() {
   std::vector<VyrxtPoecRep*> stops = poecReps_;
-  std::erase_if(stops, [](const VyrxtPoecRep* poec) { return !poec->IsSignificant(); });
   std::stable_sort(stops.begin(), stops.end(),
                    [](const VyrxtPoecRep* a, const VyrxtPoecRep* b) { return VyrxtPoecRep::CompareParams(a, b) < 0; });
   const auto areOne = [](const VyrxtPoecRep* a, const VyrxtPoecRep* b) { return a->GetParam() == b->GetParam(); };

@@ -71,6 +71,7 @@ private:
   void MakeFace(Task& task);
   void MoveFace(Task& task);
   void MakeEdge(Task& task);
+  void MakeEdgeBesideNoFace(Task& task);
   void MakeVertex(Task& task);
   // The link ties what is swept into the edge to what is swept into the face.
   VyrPCurve* MakePCurve(const Task& task, const VyrPGMExtruded& face, const VyrGeometry* link) const;

@@ -54,6 +54,7 @@ private:
   struct Sizes;
   enum class Verdict { kEmpty, kOne, kNarrowed, kOpen, kSame };
 
+  VyrPairRange Join(const VyrGeoRange& a, const VyrGeoRange& b) const;
   void LookAtBounds(const VyrPairRange& range);
   void Look(const VyrPairRange& range, Local& local) const;
   void FindSizes(const VyrGeoJet& jetA, const VyrGeoJet& jetB, Local& local, Sizes& sizes) const;

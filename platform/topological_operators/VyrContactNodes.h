@@ -40,6 +40,9 @@ VyrVertex* VyrFindEndAt(const VyrEdge& edge, const VyrMathPoint& place);
 std::optional<VyrContactSide> VyrFindCommonPlace(const VyrListPtrVyrCell& cells, const VyrMathPoint& point,
                                                  double reach);
 
+// Edges or vertices of one face.
+bool VyrHaveCommonFace(const VyrCell& cell, const VyrCell& other);
+
 // Links a vertex to the cell on which it lies there, if any, and gives it a point on that cell.
 void VyrLayVertexOn(VyrVertex* vertex, const VyrContactSide& side, bool active);
 

@@ -71,6 +71,8 @@ private:
   bool FollowJoint(const VyrWayInGap& way, const int (&nodes)[2], PiecesByPlace& known, std::vector<int>& degrees);
   // The piece's number, -1 for none.
   int AddPieceAlong(const VyrWayInGap& way, VyrEdge* joint);
+  // Of the operand at a node, with those that begin within the gap.
+  VyrListPtrVyrFace FindFacesAround(int node, int operand, double gap) const;
   // None when the edge leaves the other operand by more than its gap.
   std::optional<Piece> MakePieceInGap(const VyrWayInGap& way, VyrEdge* edge) const;
   // Whether a piece leads from one node towards the other one within the gap of the edge.

@@ -204,7 +204,7 @@ private:
   void UniteAlongGaps();
   bool IsWithinGaps(const Piece& piece) const;
   // All of a stretch of the wire, or of what lies between two pieces, comes down in gaps.
-  bool IsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const;
+  bool ComesDownInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const;
   bool IsWayInGaps(const Piece& piece, const Piece& next, const VyrListPtrVyrEdge& gaps) const;
   // The place of the wire that an end stands for. On a long wire the piece knows it to a tenth of a millimetre only;
   // along a direction it is exact.

@@ -66,6 +66,22 @@ struct Crate {
   }
 };
 
+// Of what the walls enclose. Cells without a wall between them are one.
+std::vector<double> GetVolumes(const Crate& crate, VyrUnitedSets& cells) {
+  std::map<int, double> volumes;
+  for (int i = 0; i < crate.Count(0); ++i) {
+    for (int j = 0; j < crate.Count(1); ++j) {
+      for (int k = 0; k < crate.Count(2); ++k) {
+        const int cell = cells.Find(crate.GetCell({i, j, k}));
+        if (cell != cells.Find(0)) volumes[cell] += crate.GetVolume(i, j, k);
+      }
+    }
+  }
+  std::vector<double> all;
+  for (const auto& [cell, volume] : volumes) all.push_back(volume);
+  return all;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -110,20 +126,10 @@ int main(int argc, char** argv) {
         for (int n = dice.Chance(GetSetting("TWICE", 0.05)) ? 2 : 1; n > 0; --n) build(axis, i, place[u], place[v]);
       }
     }
-    std::map<int, double> volumes;
-    for (int i = 0; i < crate.Count(0); ++i) {
-      for (int j = 0; j < crate.Count(1); ++j) {
-        for (int k = 0; k < crate.Count(2); ++k) {
-          const int cell = cells.Find(crate.GetCell({i, j, k}));
-          if (cell != cells.Find(0)) volumes[cell] += crate.GetVolume(i, j, k);
-        }
-      }
-    }
-    std::vector<double> expected;
-    for (const auto& [cell, volume] : volumes) expected.push_back(volume);
     try {
       VyrBody* const joined = JoinSolids(walls, tolerance);
-      const std::string fault = CompareVolumes(GetVolumes(joined), expected, 200 * size * size * tolerance);
+      const std::string fault =
+          CompareVolumes(GetVolumes(joined), GetVolumes(crate, cells), 200 * size * size * tolerance);
       return fault.empty() ? FindFaults(joined) : fault;
     } catch (const std::string& fault) {
       return fault;

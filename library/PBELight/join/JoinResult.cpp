@@ -195,6 +195,5 @@ void JoinResult::MarkCellsForHiddenSeam() {
     if (edge->IsRemoved() || !edge->IsShared() || edge->GetFaceBorders().size() != 2 || !edge->IsHiddenSeam()) continue;
     VyrTopHiddenSeamCellDecorator::SetHiddenSeamCell(edge->GetCell(), edge->GetHFace(1)->GetCell(),
                                                      edge->GetHFace(2)->GetCell(), join_.GetSoftwareConfiguration());
-    edge->SetHiddenSeamState(1);
   }
 }

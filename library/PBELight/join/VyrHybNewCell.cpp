@@ -20,7 +20,6 @@ VyrHybNewCell::VyrHybNewCell(const VyrHybNewCell& other)
       removed_(other.removed_),
       detached_(other.detached_),
       stamp_(other.stamp_),
-      hiddenSeamState_(other.hiddenSeamState_),
       bodies_(other.bodies_) {}
 
 VyrHybNewCell::~VyrHybNewCell() = default;

@@ -98,24 +98,7 @@ std::vector<VyrIntersectRib::Step> VyrIntersectRib::Walk(const Stretch& stretch)
     steps.push_back({rib.GetNuplet(i), i});
     if (i == last) break;
   }
-  if (extrapol_) AddExtraNuplets(stretch.support, direction, steps);
   return steps;
-}
-
-void VyrIntersectRib::AddExtraNuplets(int support, int direction, std::vector<Step>& steps) {
-  if (steps.empty()) return;
-  VyrListPtrVyrCell carriers;
-  for (const bool isBefore : {true, false}) {
-    const Step end = isBefore ? steps.front() : steps.back();
-    const int way = isBefore ? -direction : direction;
-    for (VyrTopRibNuplet* extra = end.nuplet->NextExtraNuplet(way); extra; extra = extra->NextExtraNuplet(way)) {
-      if (!(extra->GetSupp(support)->GetSolType() & VyrTopRibSupport::kInside)) break;
-      if (const VyrCell* const track = extra->GetTrack(support)) {
-        VyrTopologicalOperator::GetAllCellSupports(track, carriers);
-      }
-      if (carriers.Size()) steps.insert(isBefore ? steps.begin() : steps.end(), {extra, end.index});
-    }
-  }
 }
 
 bool VyrIntersectRib::ReadTrack(const Stretch& stretch, const Step& step, Track& track) const {
@@ -177,6 +160,18 @@ struct VyrIntersectRib::FoundContacts {
   }
 };
 
+VyrIntersectRib VyrIntersectRib::ForOneNuplet(const Stretch& cutting, const Step& step, const Stretch& other,
+                                              bool isOneStretch) const {
+  VyrIntersectRib sub(*this);
+  sub.stretches_[0] = other;
+  sub.stretches_[1] = cutting;
+  sub.SetVsEdgeOfNuplet(step.nuplet, cutting.support, cutting.direction);
+  sub.cuttingIndex_ = step.index;
+  sub.SetSameRib(isOneStretch);
+  sub.confusionEdges_.RemoveAll();
+  return sub;
+}
+
 void VyrIntersectRib::Run(VyrListPtrVyrSupContact& contacts, VyrRawCollint& indices0, VyrRawCollint& indices1) {
   const int i = !stretches_[0].direction && stretches_[1].direction ? 1 : 0, j = 1 - i;
   const Stretch &cutting = stretches_[i], &other = stretches_[j];
@@ -202,13 +197,7 @@ void VyrIntersectRib::Run(VyrListPtrVyrSupContact& contacts, VyrRawCollint& indi
       if (step.index == (isForward ? rest.end : rest.start)) continue;
       (isForward ? rest.start : rest.end) = step.index;
     }
-    VyrIntersectRib sub(*this);
-    sub.stretches_[0] = rest;
-    sub.stretches_[1] = cutting;
-    sub.SetVsEdgeOfNuplet(step.nuplet, cutting.support, cutting.direction);
-    sub.cuttingIndex_ = step.index;
-    sub.SetSameRib(isOneStretch);
-    sub.confusionEdges_.RemoveAll();
+    VyrIntersectRib sub = ForOneNuplet(cutting, step, rest, isOneStretch);
     const int before = contacts.Size();
     sub.Run(contacts, found.otherIndices);
     confusionEdges_.Append(sub.confusionEdges_);

@@ -555,7 +555,6 @@ void AcceptSmallGaps(VyrTopRib* rib, VyrTopRibNuplet* const nuplets[2], const in
     }
   }
   connexion.Completed();
-  if (connexion.GetMaxGap() > GetTolerance(*nuplets[0]).GetLengthTolerance()) connexion.SetGapAboveTolerance(true);
 }
 
 // The solution turns over at this very end.

@@ -58,6 +58,12 @@ public:
     }
   }
   const std::vector<VyrTopRibNuplet*>& GetAll() const { return nuplets_; }
+  // Some may run either way.
+  int CountWays() const {
+    int ways = 0;
+    for (const VyrTopRibNuplet* const nuplet : nuplets_) ways += nuplet->GetGeoNuplet()->EnableCloning() ? 2 : 1;
+    return ways;
+  }
   // It lives on in a list of results.
   void GiveAway(VyrTopRibNuplet* nuplet) {
     for (auto& other : others_) {
@@ -201,6 +207,12 @@ VyrListPtrVyrTopRibNuplet VyrTopRibNuplet::CutFromContacts(int direction, bool i
   return {};
 }
 
+void VyrTopRibNuplet::TurnEdgeSupports() {
+  for (const auto& support : supports_) {
+    if (support && support->HasSuppCell() && support->GetDimension() == 1) support->SwitchOrientation();
+  }
+}
+
 void VyrTopRibNuplet::ComputeNuplets(int direction, VyrArrayOfNupletsLists& lists, unsigned char* severalFaces) {
   ThrowIfInterrupted();
   if (direction != 1 && direction != -1) throw QuillonInternalError(QuillonFault::BadDirection);
@@ -209,10 +221,7 @@ void VyrTopRibNuplet::ComputeNuplets(int direction, VyrArrayOfNupletsLists& list
 
   Solutions solutions = FindSolutions(*this, direction);
   const int firstNewList = lists.GetNbLists();
-  int room = 0;
-  for (const VyrTopRibNuplet* const nuplet : solutions.GetAll())
-    room += nuplet->GetGeoNuplet()->EnableCloning() ? 2 : 1;
-  if (room) lists.AppendSize(room);
+  if (const int room = solutions.CountWays()) lists.AppendSize(room);
 
   // Asked before the first solution gives this nuplet its tracks, whose ends would count.
   unsigned char missingInit = 0, missingExit = 0;
@@ -260,11 +269,7 @@ void VyrTopRibNuplet::ComputeNuplets(int direction, VyrArrayOfNupletsLists& list
 
   if (!lists.GetNbLists()) lists.Clean(false, 0);  // with unused room it would refuse the next solutions
   if (lists.GetNbLists() > 1) JoinChains(*this, lists, firstNewList, rests, direction);
-  if (direction == -1) {
-    for (const auto& support : supports_) {
-      if (support && support->HasSuppCell() && support->GetDimension() == 1) support->SwitchOrientation();
-    }
-  }
+  if (direction == -1) TurnEdgeSupports();
   if (GetCheckOption()) CheckNuplets(lists);
   InsertDegeneratesForFlatSolutions(*this, direction, lists);
   UpdateCuttingForPropagation(*this, direction, lists);

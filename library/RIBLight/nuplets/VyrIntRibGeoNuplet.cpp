@@ -31,7 +31,6 @@ VyrIntRibGeoNuplet::VyrIntRibGeoNuplet(const VyrIntRibGeoNuplet* other) : VyrTop
   endParam_ = other->endParam_;
   references_ = other->references_;
   propagationBeyondExtrRibCheck_ = other->propagationBeyondExtrRibCheck_;
-  tangentDesignInfo_ = other->tangentDesignInfo_;
 }
 
 VyrGeometry* VyrIntRibGeoNuplet::GetTrack(int track) {

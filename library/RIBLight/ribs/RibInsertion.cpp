@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "EvalAndDebug.h"
 #include "NupletComparisons.h"
@@ -366,10 +367,7 @@ void VyrTopRib::ConnectInserted(int index, int direction, VyrTopRibNupletConnexi
     int before = junction - 1, after = junction;
     ConnectNuplet(nupletList_, 1, before, nupletList_, -1, after, connexion);
     if ((direction == -1 ? before : after) != index) ++endOfRib_;
-    if (connexion && !connexion->IsToKeep()) {
-      delete connexion;
-      connexion = nullptr;
-    }
+    delete std::exchange(connexion, nullptr);
   }
   SetConnexion(junction, connexion);
 }
@@ -379,10 +377,7 @@ void VyrTopRib::ConnectNextOf(int index, VyrTopRibNupletConnexion* connexion) {
   const bool hasNext = after <= GetSize();
   const bool isToJoin = !connexion || !connexion->HasDefGeo();
   if (isToJoin && hasNext) ConnectNuplet(nupletList_, 1, before, nupletList_, -1, after, connexion);
-  if (connexion && (!hasNext || (isToJoin && !connexion->IsToKeep()))) {
-    delete connexion;
-    connexion = nullptr;
-  }
+  if (!hasNext || isToJoin) delete std::exchange(connexion, nullptr);
   if (connexion) SetConnexion(index + 1, connexion);
 }
 

@@ -385,7 +385,7 @@ private:
     VyrTopRib& rib;
     mutable VyrTopRibNupletConnexion* connexion;
     ~GivenConnexion() {
-      if (connexion && !connexion->IsToKeep() && !rib.connexionList_.Locate(connexion)) delete connexion;
+      if (connexion && !rib.connexionList_.Locate(connexion)) delete connexion;
     }
   };
 

@@ -333,10 +333,22 @@ VyrPCurve* VyrPGMExtruder::MakePCurve(const Task& task, const VyrPGMExtruded& fa
   return VyrMakePCurve(factory_, surface, VyrGetTrack(nodes, surface, 0));
 }
 
+void VyrPGMExtruder::MakeEdgeBesideNoFace(Task& task) {
+  VyrPGMExtruded& edge = task.result;
+  if (edge.profile_) {
+    VyrTransfoManager manager(GetMotion(task.centerPlace), factory_);
+    manager.Add(edge.profile_);
+    manager.Run();
+    edge.result_ = manager.ReadImage(edge.profile_);
+  } else {
+    VyrCurve* const track = MakeTrack(task.profilePoint, *edge.center_, edge.centerLimits_);
+    edge.result_ = track ? factory_->CreateEdgeCurve({track}) : nullptr;
+  }
+}
+
 void VyrPGMExtruder::MakeEdge(Task& task) {
   VyrPGMExtruded& edge = task.result;
-  const bool isAlongProfile = edge.profile_ != nullptr;
-  if (!isAlongProfile && !edge.center_) ThrowNotSwept();
+  if (!edge.profile_ && !edge.center_) ThrowNotSwept();
   VyrListPtrVyrCurve curves;
   std::vector<VyrCrvLimits> limits;
   std::vector<short> senses;
@@ -379,18 +391,7 @@ void VyrPGMExtruder::MakeEdge(Task& task) {
                                surface, factory_->GetResolution());
     add(copy.GetPCurve(), swept->GetOrientation(onProfile), neighbour);
   }
-  if (curves.Size() == 0) {
-    if (isAlongProfile) {
-      VyrTransfoManager manager(GetMotion(task.centerPlace), factory_);
-      manager.Add(edge.profile_);
-      manager.Run();
-      edge.result_ = manager.ReadImage(edge.profile_);
-      return;
-    }
-    VyrCurve* const track = MakeTrack(task.profilePoint, *edge.center_, edge.centerLimits_);
-    edge.result_ = track ? factory_->CreateEdgeCurve({track}) : nullptr;
-    return;
-  }
+  if (curves.Size() == 0) return MakeEdgeBesideNoFace(task);
   // The edge runs as its first curve, which the moved faces give where no side face does.
   edge.isChanged_ = senses.front() == -1;
   for (short& sense : senses) sense = static_cast<short>(edge.isChanged_ ? -sense : sense);

@@ -335,14 +335,17 @@ VyrPlaceFinder::Verdict VyrPlaceFinder::Judge(VyrPairRange& range, Local& l, con
   return narrowed ? Verdict::kNarrowed : Verdict::kOpen;
 }
 
-void VyrPlaceFinder::Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wishes) {
-  VyrPairRange whole;
+VyrPairRange VyrPlaceFinder::Join(const VyrGeoRange& a, const VyrGeoRange& b) const {
+  VyrPairRange both;
   for (int k = 0; k < n_; ++k) {
-    const VyrGeoRange& range = k < na_ ? a.range : b.range;
-    whole.low[k] = range.low[k < na_ ? k : k - na_];
-    whole.high[k] = range.high[k < na_ ? k : k - na_];
+    const VyrGeoRange& range = k < na_ ? a : b;
+    both.low[k] = range.low[k < na_ ? k : k - na_];
+    both.high[k] = range.high[k < na_ ? k : k - na_];
   }
+  return both;
+}
 
+void VyrPlaceFinder::Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wishes) {
   // Next to a pole or tip derivatives are far smaller than on the whole piece: after some halvings they are asked for
   // once more.
   constexpr int kHalvingsOfBounds = 6;
@@ -351,7 +354,7 @@ void VyrPlaceFinder::Find(const VyrPiece& a, const VyrPiece& b, const Wishes& wi
     VyrGeoBounds a, b;
     int halvings;
   };
-  std::vector<Part> open{{whole, a.bounds, b.bounds, 0}};
+  std::vector<Part> open{{Join(a.range, b.range), a.bounds, b.bounds, 0}};
   VyrSearchLimit own(na_, n_ - na_);
   VyrSearchLimit& limit = wishes.limit ? *wishes.limit : own;
   while (!open.empty()) {

@@ -32,6 +32,13 @@
 #include "VyrVertex.h"
 #include "VyrWiden.h"
 
+bool VyrHaveCommonFace(const VyrCell& cell, const VyrCell& other) {
+  if (cell.GetDimension() == 2) return other.IsIn(&cell);
+  VyrListPtrVyrCell bounded;
+  cell.GetBoundedCells(nullptr, bounded);
+  return std::ranges::any_of(bounded, [&](const VyrCell* one) { return VyrHaveCommonFace(*one, other); });
+}
+
 namespace {
 bool AreOneOnEdge(const VyrContactSide& a, const VyrContactSide& b, double resolution) {
   if (a.vertex && a.vertex == b.vertex) return true;
@@ -62,13 +69,6 @@ bool AreBesideOneCell(const VyrContactSide& a, const VyrContactSide& b) {
     return corner.vertex && side.edge && corner.vertex->IsBounding(side.edge);
   };
   return (a.GetCell() && a.GetCell() == b.GetCell()) || isAtEnd(a, b) || isAtEnd(b, a) || AreBesideOneEdge(a, b);
-}
-
-bool HaveCommonFace(const VyrCell* cell, const VyrCell* other) {
-  if (cell->GetDimension() == 2) return other->IsIn(cell);
-  VyrListPtrVyrCell bounded;
-  cell->GetBoundedCells(nullptr, bounded);
-  return std::ranges::any_of(bounded, [&](const VyrCell* one) { return HaveCommonFace(one, other); });
 }
 
 // Of both edges; halves of a circle have two. Null for none.
@@ -104,7 +104,7 @@ bool AreOnePass(const VyrContactSide& a, const VyrContactSide& b, const VyrMathP
   if (first->GetDimension() == 2 || second->GetDimension() == 2) return true;
   if (a.vertex && b.vertex) return false;
   const auto hasGap = [&](const VyrContactSide& side) { return side.vertex || VyrGetGapOf(side.edge) > resolution; };
-  if ((!a.face && !b.face) || !(hasGap(a) || hasGap(b)) || !HaveCommonFace(first, second)) return false;
+  if ((!a.face && !b.face) || !(hasGap(a) || hasGap(b)) || !VyrHaveCommonFace(*first, *second)) return false;
   return a.vertex || b.vertex || !PassEachOther(*a.edge, *b.edge, point);
 }
 }  // namespace
@@ -326,7 +326,7 @@ void VyrContactNodes::Join(int node, int operand, const VyrContactSide& side) {
   const VyrCell *const edge = known.edge, *const vertex = known.vertex;
   if (!known.vertex && !side.vertex && known.edge && side.edge && known.edge != side.edge) {
     VyrVertex* const corner = FindCorner(*known.edge, *side.edge, nodes_[node].point);
-    const bool isAtTip = std::max(GetGap(known), GetGap(side)) > 0 && HaveCommonFace(known.edge, side.edge) &&
+    const bool isAtTip = std::max(GetGap(known), GetGap(side)) > 0 && VyrHaveCommonFace(*known.edge, *side.edge) &&
                          !PassEachOther(*known.edge, *side.edge, nodes_[node].point);
     if (corner && (isAtTip || IsAtCorner(node, *corner, {known.edge, side.edge}))) known.vertex = corner;
   }

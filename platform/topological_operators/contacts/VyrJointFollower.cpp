@@ -543,26 +543,28 @@ bool VyrJointFollower::IsCutBetween(PiecesByPlace& known, int number, const VyrE
   });
 }
 
+VyrListPtrVyrFace VyrJointFollower::FindFacesAround(int number, int operand, double gap) const {
+  const VyrContactNode& node = nodes_[number];
+  const VyrContactSide& side = node.sides[operand];
+  VyrListPtrVyrFace faces;
+  for (const VyrContactSide& pass : node.passes) {
+    if (pass.edge) faces.Append(operands_.GetFacesBeside(operand, pass.edge));
+  }
+  for (VyrEdge* const border : FindBordersBeside(side, node.point, gap))
+    faces.Append(operands_.GetFacesBeside(operand, border));
+  if (!side.vertex) {
+    faces.Append(side.edge ? operands_.GetFacesBeside(operand, side.edge) : VyrListPtrVyrFace{side.face});
+    return faces;
+  }
+  for (const VyrEdge* const around : operands_.GetEdgesAround(operand, *side.vertex))
+    faces.Append(operands_.GetFacesBeside(operand, around));
+  faces.RemoveDuplicates();
+  return faces;
+}
+
 std::optional<VyrContactPiece> VyrJointFollower::MakePieceInGap(const VyrWayInGap& way, VyrEdge* edge) const {
   const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
-  const auto getFaces = [&](int node) {
-    const VyrContactSide& side = nodes_[node].sides[1 - way.operand];
-    VyrListPtrVyrFace faces;
-    for (const VyrContactSide& pass : nodes_[node].passes) {
-      if (pass.edge) faces.Append(operands_.GetFacesBeside(1 - way.operand, pass.edge));
-    }
-    for (VyrEdge* const border : FindBordersBeside(side, nodes_[node].point, VyrGetGapOf(edge))) {
-      faces.Append(operands_.GetFacesBeside(1 - way.operand, border));
-    }
-    if (!side.vertex) {
-      faces.Append(side.edge ? operands_.GetFacesBeside(1 - way.operand, side.edge) : VyrListPtrVyrFace{side.face});
-      return faces;
-    }
-    for (const VyrEdge* const around : operands_.GetEdgesAround(1 - way.operand, *side.vertex))
-      faces.Append(operands_.GetFacesBeside(1 - way.operand, around));
-    faces.RemoveDuplicates();
-    return faces;
-  };
+  const auto getFaces = [&](int node) { return FindFacesAround(node, 1 - way.operand, VyrGetGapOf(edge)); };
   const auto findFoot = [&](const VyrMathPoint& point) { return VyrFindFootOn(*edge, point).GetParam(); };
   const double whole[] = {findFoot(nodes_[nodes[0]].point), findFoot(nodes_[nodes[1]].point)};
   const int first = whole[0] < whole[1] ? 0 : 1, last = 1 - first;

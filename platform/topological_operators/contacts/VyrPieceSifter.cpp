@@ -289,12 +289,6 @@ bool StaysOnEdge(const VyrContactPiece& piece, const VyrEdge& edge, double resol
     return VyrGetDistanceFrom(edge, point) < resolution;
   });
 }
-
-bool HaveCommonFace(const VyrEdge& a, const VyrEdge& b) {
-  VyrListPtrVyrCell faces;
-  a.GetBoundedCells(nullptr, faces);
-  return std::ranges::any_of(faces, [&](const VyrCell* face) { return b.IsBounding(face); });
-}
 }  // namespace
 
 void VyrPieceSifter::LayAlongBothSidesOfTip(Piece& piece, int k) const {
@@ -304,7 +298,7 @@ void VyrPieceSifter::LayAlongBothSidesOfTip(Piece& piece, int k) const {
     const VyrVertex* const tip = nodes_[end].sides[k].vertex;
     if (!tip || !tip->IsBounding(&edge)) continue;
     for (VyrEdge* const other : operands_.GetEdgesAround(k, *tip)) {
-      if (other != &edge && HaveCommonFace(edge, *other) && StaysOnEdge(piece, *other, resolution_))
+      if (other != &edge && VyrHaveCommonFace(edge, *other) && StaysOnEdge(piece, *other, resolution_))
         piece.along[k].push_back(other);
     }
   }

@@ -51,7 +51,7 @@ bool VyrWireImages::MeetAtJoints(const Piece& piece, const Piece& next, const Vy
 
 bool VyrWireImages::IsSeenBeside(const Piece& piece, const VyrListPtrVyrEdge& joints,
                                  const std::function<bool(const Piece&)>& mayBe) const {
-  if (!joints.Size() || !IsInGaps(piece.step, piece.from, piece.to, joints)) return false;
+  if (!joints.Size() || !ComesDownInGaps(piece.step, piece.from, piece.to, joints)) return false;
   const auto [low, high] = std::minmax(piece.from, piece.to);
   std::vector<std::pair<double, double>> seen;
   for (const Piece& other : pieces_) {

@@ -13,7 +13,6 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrLyingLinks.h"
-#include "VyrPCurve.h"
 #include "VyrShellGaps.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
@@ -24,16 +23,6 @@ namespace {
 VyrCrvParam FindNearest(const VyrEdgeCurve& curve, const VyrMathPoint& place) {
   const VyrCrvLimits limits = curve.GetLimits();
   return {VyrFindNearest(curve, place, limits.GetLow().GetParam(), limits.GetHigh().GetParam()), &curve};
-}
-
-// Seen along the direction an edge may turn back: then a short way crosses it in two places that lie behind each other.
-bool TurnsBack(const VyrEdgeCurve& curve, const VyrCrvParam& from, const VyrCrvParam& to,
-               const VyrMathDirection& direction, double length) {
-  const VyrCrvParam middle(std::midpoint(from.GetParam(), to.GetParam()), &curve);
-  const auto measure = [&](const VyrCrvParam& end) {
-    return ((curve.EvalPoint(end) - curve.EvalPoint(middle)) ^ VyrMathVector(direction)).Norm();
-  };
-  return measure(from) + measure(to) > 2 * length;
 }
 
 }  // namespace
@@ -243,215 +232,6 @@ bool VyrWireImages::RunsInGaps(int step, double from, double to, const VyrListPt
       gaps, [&](double ratio) { return GetSourcePoint(step, std::lerp(from, to, ratio)); }, *layDown_);
 }
 
-void VyrWireImages::FollowGaps() {
-  if (direction_ && !tree_->GetGaps().Size()) return;
-  double length = resolution_;
-  for (int i = 0; i < static_cast<int>(steps_.size()); ++i) length += GetChord(i);
-  // Short ways along an edge may only lead to the next face, or to the next corner of the wire. Those that lead back to
-  // the face from which the wire has come dip into the gap.
-  const std::array faces{FindFacesBeside(0), FindFacesBeside(1)};
-  const auto dips = [&](const Piece& way) {
-    const VyrFace* const face = faces[0].at(way.nodes[0]);
-    return face && face == faces[1].at(way.nodes[1]);
-  };
-  std::erase_if(pieces_, [&](const Piece& piece) {
-    return piece.along && piece.along->GetCurve()->GetGap() > resolution_ && !dips(piece) &&
-           VyrIsAcrossGaps({piece.along}, GetPoint(piece, 0), GetPoint(piece, 1));
-  });
-  std::vector<Piece> found;
-  for (int i = 0; i < static_cast<int>(steps_.size()); ++i) {
-    for (VyrEdge* const gap : FindGapsUnder(i, length)) FollowGap(*gap, i, found);
-  }
-  // Over a strip as narrow as the gap beside it the wire comes in from outside, or leaves.
-  std::erase_if(found, [&](const Piece& way) {
-    return std::ranges::any_of(std::ranges::equal_range(pieces_, way.step, {}, &Piece::step), [&](const Piece& piece) {
-      return (piece.from == way.to && IsOnFreeEdge(piece.nodes[0])) ||
-             (piece.to == way.from && IsOnFreeEdge(piece.nodes[1]));
-    });
-  });
-  if (found.empty()) return;
-  pieces_.insert(pieces_.end(), found.begin(), found.end());
-  std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
-}
-
-double VyrWireImages::GetChord(int step) const {
-  return GetSourcePoint(step, steps_[step].start).DistanceTo(GetSourcePoint(step, steps_[step].end));
-}
-
-double VyrWireImages::FindPlaceOver(const VyrEdge& joint, double ratio, int step) const {
-  const VyrEdgeCurve& source = *steps_[step].edge->GetCurve();
-  const auto [low, high] = std::minmax(steps_[step].start, steps_[step].end);
-  VyrCrvParam at;
-  at.SetParam(ratio, joint.GetLimits());
-  return VyrFindNearestSeen(source, {{low, &source}, {high, &source}}, joint.GetCurve()->EvalPoint(at),
-                            direction_ ? &*direction_ : nullptr)
-      .GetParam();
-}
-
-VyrListPtrVyrEdge VyrWireImages::FindGapsUnder(int step, double length) const {
-  // More on longer edges.
-  constexpr int kLeast = 2, kMore = 64;
-  const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
-  const int probes = kLeast + static_cast<int>(kMore * GetChord(step) / length);
-  std::vector<double> places;
-  for (int i = 0; i <= probes; ++i) {
-    places.push_back(std::lerp(steps_[step].start, steps_[step].end, double(i) / probes));
-  }
-  // Of a wire that leaves a face for a gap a short part may lie there.
-  for (const Piece& piece : std::ranges::equal_range(pieces_, step, {}, &Piece::step)) {
-    places.insert(places.end(), {piece.from, piece.to});
-  }
-  VyrListPtrVyrEdge gaps;
-  for (const double at : places) {
-    const VyrMathPoint point = GetSourcePoint(step, at);
-    for (VyrEdge* const edge : tree_->FindGapsUnder(point, direction, maxDistance_)) {
-      if (gaps.Locate(edge) == 0 && VyrFindPlaceInGap(*edge, point, direction)) gaps.Append(edge);
-    }
-  }
-  // A joint that goes on from another one may be short.
-  const auto isUnder = [&](const VyrEdge& joint) {
-    const VyrMathPoint point = GetSourcePoint(step, FindPlaceOver(joint, 0.5, step));
-    return VyrFindPlaceInGap(joint, point, direction).has_value();
-  };
-  for (int i = 1; i <= gaps.Size(); ++i) {
-    VyrListPtrVyrCell corners, around;
-    gaps[i]->GetAllCells(corners, 0);
-    for (const VyrCell* const corner : corners) corner->GetBoundedCells(nullptr, around);
-    for (VyrCell* const cell : around) {
-      auto* const edge = static_cast<VyrEdge*>(cell);
-      const bool isJoint = edge->GetCurve() && edge->GetCurve()->GetGap() > resolution_ && CountSides(*edge) == 2;
-      if (isJoint && gaps.Locate(edge) == 0 && isUnder(*edge)) gaps.Append(edge);
-    }
-  }
-  return gaps;
-}
-
-void VyrWireImages::FollowGap(VyrEdge& gap, int number, std::vector<Piece>& found) {
-  // Images on other layers of the shell say nothing here.
-  VyrVertex* corners[2];
-  gap.GetVertices(corners[0], corners[1]);
-  const auto isBeside = [&](const Piece& piece) {
-    return gap.IsBounding(piece.face) || std::ranges::any_of(corners, [&](const VyrVertex* corner) {
-             return corner && corner->IsBounding(piece.face);
-           });
-  };
-  const Step& step = steps_[number];
-  const auto isAfter = [&](double a, double b) { return (a - b) * (step.end - step.start) > 0; };
-  double reached = step.start;
-  Piece* last = nullptr;
-  for (Piece& piece : std::ranges::equal_range(pieces_, number, {}, &Piece::step)) {
-    if (!isBeside(piece)) continue;
-    if (isAfter(piece.from, reached)) {
-      const bool isPassed =
-          last ? VyrIsAcrossGaps({&gap}, GetPoint(*last, 1), GetPoint(piece, 0)) : GoOnToCorner(piece, 0, gap);
-      if (!isPassed) FollowGap(gap, number, reached, piece.from, found);
-    }
-    if (isAfter(piece.to, reached)) reached = piece.to, last = &piece;
-  }
-  const bool isPassed = !isAfter(step.end, reached) || (last && GoOnToCorner(*last, 1, gap));
-  if (!isPassed) FollowGap(gap, number, reached, step.end, found);
-}
-
-bool VyrWireImages::GoOnToCorner(Piece& piece, int end, VyrEdge& gap) {
-  if (piece.along || gap.GetCurve()->GetGap() <= resolution_) return false;
-  const double wanted = end == 0 ? steps_[piece.step].start : steps_[piece.step].end;
-  const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
-  const std::optional<VyrPlaceInGap> corner = VyrFindPlaceInGap(gap, GetSourcePoint(piece.step, wanted), direction);
-  if (!corner) return false;
-  const VyrMathPoint place = gap.GetCurve()->EvalPoint(corner->onEdge);
-  if (!VyrIsAcrossGaps({&gap}, GetPoint(piece, end), place) || !GoOnTo(piece, end, place, {&gap})) return false;
-  (end == 0 ? piece.from : piece.to) = wanted;
-  VyrFacePlace onGap;
-  onGap.position = 0, onGap.edge = &gap, onGap.onEdge = corner->onEdge;
-  VyrSurParam at;
-  piece.face->GetSurface()->GetParam(GetPoint(piece, end), at);
-  piece.nodes[end] = AddNode(piece.step, wanted, piece.face, onGap, at, true);
-  return true;
-}
-
-std::vector<double> VyrWireImages::FindProbes(const VyrEdge& gap, int step, double from, double to) const {
-  constexpr int kProbes = 16;
-  std::vector<double> probes;
-  for (int i = 0; i <= kProbes; ++i) probes.push_back(std::lerp(from, to, double(i) / kProbes));
-  for (const double ratio : {0.0, 0.25, 0.5, 0.75, 1.0}) {
-    const double at = FindPlaceOver(gap, ratio, step);
-    if ((at - from) * (to - at) > 0) probes.push_back(at);
-  }
-  std::ranges::sort(probes);
-  if (from > to) std::ranges::reverse(probes);
-  return probes;
-}
-
-void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, std::vector<Piece>& found) {
-  const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
-  // Where another edge beside this one is nearer, the wire follows that one.
-  const auto find = [&](double at) -> std::optional<VyrPlaceInGap> {
-    const VyrMathPoint point = GetSourcePoint(step, at);
-    const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(gap, point, direction);
-    if (!place || place->distance > maxDistance_) return std::nullopt;
-    for (const VyrEdge* const edge : tree_->FindGapsUnder(point, direction, maxDistance_)) {
-      VyrListPtrVyrCell corners;
-      gap.GetCommonCells(edge, corners, 0);
-      if (edge == &gap || !corners.Size()) continue;
-      const std::optional<VyrPlaceInGap> other = VyrFindPlaceInGap(*edge, point, direction);
-      if (other && other->distance < place->distance) return std::nullopt;
-    }
-    return place;
-  };
-  // From a place over the edge towards one that is not, as far as it goes.
-  const auto findLast = [&](double in, double out) {
-    constexpr int kHalvings = 30;
-    for (int i = 0; i < kHalvings; ++i) {
-      const double middle = 0.5 * (in + out);
-      (find(middle) ? in : out) = middle;
-    }
-    return in;
-  };
-  const std::vector<double> probes = FindProbes(gap, step, from, to);
-  for (std::size_t i = 0, last = 0; i < probes.size(); i = last + 1) {
-    last = i;
-    if (!find(probes[i])) continue;
-    while (last + 1 < probes.size() && find(probes[last + 1])) ++last;
-    const double low = i > 0 ? findLast(probes[i], probes[i - 1]) : from;
-    const double high = last + 1 < probes.size() ? findLast(probes[last], probes[last + 1]) : to;
-    const VyrPlaceInGap start = *find(low), end = *find(high);
-    VyrEdgeCurve* const curve = gap.GetCurve();
-    if (direction && TurnsBack(*curve, start.onEdge, end.onEdge, *direction,
-                               GetSourcePoint(step, low).DistanceTo(GetSourcePoint(step, high)) + GetReach({&gap}))) {
-      continue;
-    }
-    // What no face has an image of crosses to none, and where the wire leaves the gap for none it may do so slowly.
-    const VyrMathPoint here = curve->EvalPoint(start.onEdge), there = curve->EvalPoint(end.onEdge);
-    const bool leaves = (low != from || high != to) && low != steps_[step].start && high != steps_[step].end;
-    const double longest = leaves ? kVyrLongestWayAcross * 2 * (curve->GetGap() + resolution_) : 0;
-    if (!pieces_.empty() && (OnlyCrosses(gap, here, there) || here.DistanceTo(there) < longest)) continue;
-    VyrFace* const beside = *std::ranges::find_if(faces_, [&](const VyrFace* face) { return gap.IsBounding(face); });
-    Piece piece{step,
-                low,
-                high,
-                beside,
-                &gap,
-                curve->GetPCurve(beside->GetSurface()),
-                curve,
-                start.onEdge.GetParam(),
-                end.onEdge.GetParam(),
-                {},
-                std::max(start.distance, end.distance)};
-    EndOnEdge(piece);
-    if (piece.nodes[0] != piece.nodes[1]) found.push_back(piece);
-  }
-}
-
-VyrContactSide VyrWireImages::LayBesideJoint(int node, const VyrMathPoint& end, VyrEdge& joint) {
-  const double gap = joint.GetCurve()->GetGap();
-  VyrContactSide side;
-  side.edge = &joint;
-  side.onEdge = VyrFindFootOn(joint, end);
-  const double apart = joint.GetCurve()->EvalPoint(side.onEdge).DistanceTo(end);
-  if (gap > resolution_ && apart <= gap + resolution_) nodes_.Join(node, 1, side);
-  return nodes_[node].sides[1];
-}
-
 void VyrWireImages::GoOnOverGaps() {
   if (!layDown_) {
     if (!direction_) DropEndsSeenTwice();
@@ -591,7 +371,7 @@ void VyrWireImages::DropStumpsInOverlaps() {
   }
 }
 
-bool VyrWireImages::IsInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const {
+bool VyrWireImages::ComesDownInGaps(int step, double from, double to, const VyrListPtrVyrEdge& gaps) const {
   constexpr int kProbes = 4;
   const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
   for (int i = 0; i <= kProbes; ++i) {
@@ -619,7 +399,7 @@ bool VyrWireImages::IsWayInGaps(const Piece& piece, const Piece& next, const Vyr
   bool goesRound = GoesRound(piece, next);
   for (int step = piece.step;; step = (step + 1) % static_cast<int>(steps_.size())) {
     const bool isLast = step == next.step && !std::exchange(goesRound, false);
-    if (!IsInGaps(step, from, isLast ? FindOnSource(next, 0) : steps_[step].end, gaps)) return false;
+    if (!ComesDownInGaps(step, from, isLast ? FindOnSource(next, 0) : steps_[step].end, gaps)) return false;
     if (isLast) return true;
     from = steps_[(step + 1) % steps_.size()].start;
   }

@@ -1,0 +1,254 @@
+#include <map>
+
+#include "BodyMeasures.h"
+#include "CreateExtrapolParallelTool.h"
+#include "GeodesicParallelTest.h"
+#include "HybridFactories.h"
+#include "PatchBody.h"
+#include "PrimitiveFactories.h"
+#include "Replays.h"
+#include "SurfaceSamples.h"
+#include "VyrCylinder.h"
+#include "VyrDomainsOf.h"
+#include "VyrLine.h"
+#include "VyrPLine.h"
+#include "VyrPlane.h"
+
+namespace {
+
+// Two plates with a fillet of 20 mm between them, as long along the way over them as across it.
+class BentSheet {
+public:
+  explicit BentSheet(VyrGeoFactory& factory, double radius = kRadius)
+      : ends_{{-kSize, 0}, {-radius, 0}, {0, kSize}},
+        parts_(factory),
+        surfaces_{factory.CreatePlane(VyrMathPlane({-radius * std::sin(1), 0, radius * (std::cos(1) - 1)},
+                                                   {std::cos(1), 0, std::sin(1)}, {0, 1, 0})),
+                  factory.CreateCylinder(VyrMathAxis({0, 0, -radius}, VyrMathVector(0, 0, 1), {1, 0, 0}, {0, 1, 0}),
+                                         radius, -1, 0, 0, kSize),
+                  factory.CreatePlane(VyrMathPlane(VyrMathO))} {}
+
+  // With a window in some of them.
+  VyrBody* Make(const std::map<int, std::vector<VyrSurParam>>& windows) {
+    for (const int i : {0, 1, 2}) {
+      const auto [from, to] = ends_[i];
+      std::vector<PatchBody::Loop> loops{
+          parts_.MakePolygon(surfaces_[i], {{from, 0}, {to, 0}, {to, kSize}, {from, kSize}})};
+      if (windows.contains(i)) loops.push_back(parts_.MakePolygon(surfaces_[i], windows.at(i)));
+      parts_.AddFace(surfaces_[i], loops);
+    }
+    return parts_.MakeShell();
+  }
+  // Over all three, there or back.
+  VyrListPtrVyrCurve MakeLine(double across, short sense) const {
+    return MakeLine({-sense * kSize, across}, {sense * kSize, across});
+  }
+  // Straight when the sheet is laid out flat.
+  VyrListPtrVyrCurve MakeLine(const VyrSurParam& from, const VyrSurParam& to) const {
+    VyrListPtrVyrCurve line;
+    const bool isBack = to.GetU() < from.GetU();
+    for (int k = 0; k < 3; ++k) {
+      const int i = isBack ? 2 - k : k;
+      const auto clip = [&](const VyrSurParam& end) {
+        const double u = std::clamp(end.GetU(), ends_[i].first, ends_[i].second);
+        return VyrSurParam(u, from.GetV() + (to.GetV() - from.GetV()) * (u - from.GetU()) / (to.GetU() - from.GetU()));
+      };
+      const VyrSurParam start = clip(from), end = clip(to);
+      if (start.GetU() != end.GetU()) line.Append(surfaces_[i]->GetFactory()->CreatePLine(surfaces_[i], start, end));
+    }
+    return line;
+  }
+
+  static constexpr double kRadius = 20, kSize = 60;
+
+private:
+  // Of each part along the way, in its own measure.
+  std::pair<double, double> ends_[3];
+  PatchBody parts_;
+  VyrSurface* surfaces_[3];
+};
+
+// What lies behind a window that only just reaches the parallel was lost.
+TEST_F(GeodesicParallel, GoesOnBehindAWindow) {
+  for (const double over : {0.02, 0.2, 2.0}) {
+    BentSheet sheet(*factory_);
+    const double low = 6 - over;
+    VyrBody* const shell = Keep(sheet.Make({{2, {{20, low}, {10, low + 10}, {30, low + 10}}}}));
+    for (const short side : {1, -1}) {
+      const VyrBody* const result = Offset(Keep(MakeWireBody(*factory_, sheet.MakeLine(0, side))), shell, 6, side);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureLength(result), 2 * BentSheet::kSize + BentSheet::kRadius - 2 * over, 1e-2);
+    }
+  }
+}
+
+// The first edge lies so close to the border that its own parallel is beyond that. The way on to its tip comes back.
+TEST_F(GeodesicParallel, KeepsTheTipOfAPieceBeyondTheBorder) {
+  constexpr double kDistance = 9.6;
+  const VyrMathPoint corners[] = {{57.3, 42.7, 0}, {53.8, 48.7, 0}, {48.4, 45.8, 0}, {53.5, 40, 0}};
+  VyrMathVector along = corners[1] - corners[0];
+  along.Normalize();
+  const VyrMathPoint start = corners[0] + VyrMathVector(along.GetY(), -along.GetX(), 0) * kDistance;
+  const double toSide = (BentSheet::kSize - start.GetX()) / along.GetX(),
+               toTop = (BentSheet::kSize - start.GetY()) / along.GetY();
+  BentSheet sheet(*factory_);
+  VyrBody* const flat = MakeSheet(*factory_, {0, 0, 0}, {BentSheet::kSize, 0, 0}, {0, BentSheet::kSize, 0});
+  for (VyrBody* const shell : {Keep(sheet.Make({})), Keep(flat)}) {
+    VyrBody* const line = Keep(MakePolyline(*factory_, {std::begin(corners), std::end(corners)}));
+    const VyrBody* const result = Offset(LayDown(line, shell, 0.001), shell, kDistance, -1);
+    ASSERT_TRUE(result);
+    ASSERT_EQ(result->GetNbDomains(), 2);
+    const double lengths[] = {MeasureLength(result->GetDomain(1)), MeasureLength(result->GetDomain(2))};
+    EXPECT_NEAR(std::min(lengths[0], lengths[1]), toTop - toSide, 1e-2);
+  }
+}
+
+// Both lines that meet in a corner of the inset come there from behind a window.
+TEST_F(GeodesicParallel, HasACornerBehindAWindow) {
+  constexpr double kDistance = 15;
+  const double inset = BentSheet::kSize - kDistance;
+  for (const double aside : {-0.5, 0.0, 0.5}) {
+    SCOPED_TRACE(aside);
+    BentSheet sheet(*factory_);
+    const double low = inset - 1 + aside, high = inset + 1 + aside;
+    VyrBody* const shell = Keep(sheet.Make({{2, {{55, low}, {55, high}, {57, high}, {57, low}}}}));
+    double length = 0;
+    for (VyrDomain* const loop : VyrDomainsOf(GetBorder(shell))) {
+      if (MeasureLength(loop) < BentSheet::kSize) continue;
+      VyrBody* const guide = Keep(factory_->CreateBody());
+      guide->AddDomain(loop, 3);
+      for (const short side : {1, -1}) {
+        if (const VyrBody* const result = Offset(guide, shell, kDistance, side)) length += MeasureLength(result);
+      }
+    }
+    EXPECT_NEAR(length, 2 * (2 * BentSheet::kSize + BentSheet::kRadius + BentSheet::kSize - 4 * kDistance), 1e-2);
+  }
+}
+
+// No straight way leads from there to the corner of the first window that is nearest in space.
+TEST_F(GeodesicParallel, GoesOnBehindASecondWindow) {
+  constexpr double kHalf = 7, kDistance = 14, kTurn = 0.2;
+  std::vector<VyrSurParam> window;
+  for (const double at : {0.0, -0.5, -1.0, -1.5}) {
+    window.emplace_back(10 + kHalf * std::cos(kTurn + at * VyrPI), 25 + kHalf * std::sin(kTurn + at * VyrPI));
+  }
+  BentSheet sheet(*factory_);
+  VyrBody* const shell = Keep(sheet.Make({{1, {{-9, 29}, {-9, 33}, {-5, 33}, {-5, 29}}}, {2, window}}));
+  VyrListPtrVyrCurve border;
+  for (VyrEdge* const edge : CellsOf<VyrEdge>(shell)) {
+    if (std::abs(edge->GetLength() - kHalf * std::sqrt(2)) < 1e-3) border.Append(edge->GetCurve());
+  }
+  VyrBody* const guide = Keep(MakeWireBody(*factory_, border));
+  double length = 0;
+  for (const short side : {1, -1}) {
+    if (const VyrBody* const result = Offset(guide, shell, kDistance, side)) length += MeasureLength(result);
+  }
+  constexpr double kHidden = 6, kBeyondBorder = 3.8;  // the first one at most
+  const double whole = 4 * (kHalf * std::sqrt(2) + 2 * kDistance);
+  EXPECT_NEAR(length, whole - kBeyondBorder - kHidden / 2, kHidden / 2);
+}
+
+// Where the border of the shell cuts off one side, the corners that are left stay sharp. A tip may lie beyond it, too.
+TEST_F(GeodesicParallel, OfAWindowBesideTheBorder) {
+  const struct {
+    const char* what;
+    std::vector<VyrSurParam> window;
+    double distance, length;  // on both sides
+    std::map<int, std::vector<VyrSurParam>> others = {};
+  } cases[] = {{"a side", {{-12, 4}, {-12, 8}, {-8, 8}, {-8, 4}}, 10, 24 + 2 * 18},
+               {"a side, and another window the way to a tip",
+                {{-12, 4}, {-12, 8}, {-8, 8}, {-8, 4}},
+                14,
+                32 + 2 * 22 - 2 * 2,
+                {{2, {{4, 10}, {4, 12}, {8, 12}, {8, 14}, {4, 14}, {4, 16}, {10, 16}, {10, 10}}}}},
+               {"a side and the tip opposite",
+                {{-10, 38.5}, {-10 - std::sqrt(3), 41.5}, {-10 + std::sqrt(3), 41.5}},
+                20,
+                80 * std::sqrt(3)}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    BentSheet sheet(*factory_);
+    auto windows = one.others;
+    windows[1] = one.window;
+    VyrBody* const shell = Keep(sheet.Make(windows));
+    VyrListPtrVyrCurve border;
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(shell)) {
+      const bool isBent = edge->GetStartVertex()->GetMathPoint().GetZ() < 0;
+      if (edge->GetLength() < 5 && isBent) border.Append(edge->GetCurve());
+    }
+    VyrBody* const guide = Keep(MakeWireBody(*factory_, border));
+    double length = 0;
+    for (const short side : {1, -1}) {
+      if (const VyrBody* const result = Offset(guide, shell, one.distance, side)) length += MeasureLength(result);
+    }
+    EXPECT_NEAR(length, one.length, 1e-2);
+  }
+}
+
+// Round a window in a tight bend. The border cuts off a side shortly behind its tip.
+TEST_F(GeodesicParallel, TurnsAtATipBehindABend) {
+  constexpr double kDistance = 9.5, kAcross = 5.7, kSize = 0.05, kBend = 0.7;
+  const double outer = kSize + kDistance / std::cos(VyrPI / 6);
+  for (const double turn : {0.6, 0.65}) {
+    SCOPED_TRACE(turn);
+    std::vector<VyrSurParam> window;
+    std::vector<VyrMathPoint> line;
+    for (int i = 0; i < 6; ++i) {
+      const double x = std::cos(turn - i * VyrPI / 3), y = std::sin(turn - i * VyrPI / 3);
+      window.emplace_back(-kBend / 2 + kSize * x, kAcross + kSize * y);
+      line.emplace_back(outer * x, kAcross + outer * y, 0);
+    }
+    double length = 0;
+    for (int i = 0; i < 6; ++i) {
+      const VyrMathPoint &from = line[i], &to = line[(i + 1) % 6];
+      const double low = std::min(from.GetY(), to.GetY()), high = std::max(from.GetY(), to.GetY());
+      length += from.DistanceTo(to) * std::clamp(high / (high - low), 0.0, 1.0);
+    }
+    BentSheet sheet(*factory_, kBend);
+    VyrBody* const shell = Keep(sheet.Make({{1, window}}));
+    VyrListPtrVyrCurve border;
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(shell)) {
+      if (edge->GetLength() < 2 * kSize) border.Append(edge->GetCurve());
+    }
+    VyrBody* const guide = Keep(MakeWireBody(*factory_, border));
+    double found = 0;
+    for (const short side : {1, -1}) {
+      if (const VyrBody* const result = Offset(guide, shell, kDistance, side)) found += MeasureLength(result);
+    }
+    EXPECT_NEAR(found, length, 1e-2);
+  }
+}
+
+// The arc leaves the shell over the border, comes back, and is over a window shortly before its end.
+TEST_F(GeodesicParallel, KeepsAnArcBetweenTheBorderAndAWindow) {
+  constexpr double kDistance = 10, kShort = 0.01;
+  const double turn = 8 * VyrPI / 9, cut = std::asin(0.6);
+  const VyrMathPoint corner(20, 6, 0);
+  const VyrMathVector ahead(-std::cos(turn - VyrPI / 2), std::sin(turn - VyrPI / 2), 0),
+      aside(-ahead.GetY(), ahead.GetX(), 0);
+  const VyrMathPoint end = corner + aside * kDistance - ahead * kShort;
+  std::vector<VyrSurParam> window;
+  for (const VyrMathPoint& place : {end - aside, end + aside, end + aside + ahead * 2, end - aside + ahead * 2}) {
+    window.emplace_back(place.GetX(), place.GetY());
+  }
+  BentSheet sheet(*factory_);
+  VyrBody* const shell = Keep(sheet.Make({{2, window}}));
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{20, 40, 0}, corner, corner + ahead * 10}));
+  const VyrBody* const result = Offset(guide, shell, kDistance, 1, VyrExtrapolCorner);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 3);
+  EXPECT_NEAR(MeasureLength(result), 34 + kDistance * (turn - (VyrPI - 2 * cut)) - kShort + 8 + kShort, 1e-2);
+}
+
+// Inside an angle the parallel of one side crosses the other one.
+TEST_F(GeodesicParallel, LeavesNothingBeyondTheWire) {
+  BentSheet sheet(*factory_, 1.8);
+  VyrBody* const shell = Keep(sheet.Make({{2, {{16.9, 1}, {16.9, 50}, {58, 50}, {58, 1}}}}));
+  VyrListPtrVyrCurve angle = sheet.MakeLine({6.76, 19.96}, {12.19, 6.87});
+  angle.Append(sheet.MakeLine({12.19, 6.87}, {-5.2, 15.09}));
+  VyrBody* const guide = Keep(MakeWireBody(*factory_, angle));
+  for (const int corners : {VyrExtrapolTangency, VyrExtrapolCorner})
+    EXPECT_FALSE(Offset(guide, shell, 11.41, -1, corners));
+}
+
+}  // namespace
