@@ -374,3 +374,34 @@ TEST_F(TrimsOfJoinedSheets, OfRoundedBlocksAndTheirCopiesBesideAJoint) {
     EXPECT_NEAR(std::abs(MeasureVolume(Trim(joined, Keep(MakeMoved(joined, motion)), 1, 1))), std::abs(volume), 5);
   }
 }
+
+// A cut leaves short edges where a round edge begins: there its sheet and the one below lie on each other for a while,
+// and sections run across the joint between them, or end in two places of one edge.
+TEST_F(TrimsOfJoinedSheets, OfRoundedBlocksThatWereCutByTheirCopies) {
+  const struct {
+    std::array<double, 4> radii;
+    std::vector<std::pair<int, VyrMathVector>> shifts;
+    std::vector<VyrMathVector> steps;  // the first one is cut off, of the others the common part is left
+  } cases[] = {{{1, 0, 2, 0}, {{5, {0, 0, 0.0019}}, {6, {0, 0, 0.0022}}, {7, {0, 0, -0.003}}}, {kX * 3, kY * 9}},
+               {{1.8492, 0, 4, 3},
+                {{0, {0.001, -0.002, 0.0013}}, {6, {0, 0, 0.001}}, {7, {-0.002, 0, -0.0017}}},
+                {kY * 4, kX * 1.96494, kX * 3}}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.steps.size());
+    VyrBody* exact = MakeRoundedBlock(it.radii);
+    std::vector<VyrMathVector> shifts(exact->GetNbCells(2));
+    for (const auto& [face, shift] : it.shifts) shifts.at(face) = shift;
+    VyrBody* joined = Keep(JoinShiftedFaces(exact, shifts, 0.02));
+    for (const VyrMathVector& by : it.steps) {
+      const VyrHybSelectionMode sides = &by == &it.steps.front() ? NEGATIVE_POSITIVE_SIDE : POSITIVE_POSITIVE_SIDE;
+      const VyrMathTransformation motion({}, by);
+      for (VyrBody** const body : {&exact, &joined}) {
+        VyrBody* const copy = Keep(MakeMoved(*body, motion));
+        const std::unique_ptr<VyrHybTrim> trim(
+            VyrCreateTopTrimShell(factory_, NewData(), *body, copy, sides, NO_EXTRAPOLATION));
+        *body = Run(*trim, {*body, copy});
+      }
+      EXPECT_NEAR(std::abs(MeasureVolume(joined)), std::abs(MeasureVolume(exact)), 2);
+    }
+  }
+}

@@ -28,6 +28,12 @@ bool IsNearerEdge(const VyrCell& first, const VyrCell& second, const VyrCell& ot
          VyrGetDistanceFrom(static_cast<const VyrEdge&>(second), there);
 }
 
+// Round a closed edge two ways lead from one place to another one.
+bool IsOnlyWayAlong(const VyrCell& edge, const VyrContactPiece& piece) {
+  const auto& along = static_cast<const VyrEdge&>(edge);
+  return piece.nodes[0] != piece.nodes[1] && along.GetStartVertex() != along.GetEndVertex();
+}
+
 }  // namespace
 
 // One place in space between two nodes is one piece, however often it is found. What lies on an edge knows more, but
@@ -87,6 +93,8 @@ bool VyrContactPieces::IsSame(const Piece& known, const Piece& piece, const VyrM
   const auto areOnOneEdge = [&](int k) {
     return known.supports[k] == piece.supports[k] && piece.supports[k]->GetDimension() == 1;
   };
+  // Wherever the curves end beside a joined corner.
+  if (areOnOneEdge(0) && areOnOneEdge(1) && IsOnlyWayAlong(*piece.supports[0], piece)) return true;
   const bool mayEndApart = gap > 0 || areOnOneEdge(0) || areOnOneEdge(1);
   const double room = mayEndApart ? nodes_.GetReachAcross(gap) : 2 * resolution_;
   VyrCrvParam at;
@@ -116,8 +124,7 @@ void VyrContactPieces::Unite(Piece& known, Piece piece, const VyrMathPoint& midd
     known.along[k].insert(known.along[k].end(), piece.along[k].begin(), piece.along[k].end());
     const bool areSheets = known.supports[k] != piece.supports[k] && known.supports[k]->GetDimension() == 2 &&
                            piece.supports[k]->GetDimension() == 2;
-    VyrEdge* const between = areSheets ? FindEdgeBetween(known, piece, k) : nullptr;
-    VyrEdge* const joint = between && VyrGetGapOf(between) > resolution_ ? between : nullptr;
+    VyrEdge* const joint = areSheets && !AreApart(known, piece, k) ? FindEdgeBetween(known, piece, k) : nullptr;
     if (joint) known.others[k].push_back(known.GetWay(k));
     if (other.supports[k]->GetDimension() == 2) {
       known.others[k].push_back(other.GetWay(k));
@@ -128,7 +135,10 @@ void VyrContactPieces::Unite(Piece& known, Piece piece, const VyrMathPoint& midd
     if (joint) known.supports[k] = joint;
   }
   const auto isJoint = [&](const VyrCell* cell) { return VyrGetGapOf(cell) > resolution_; };
-  if (!isExact || std::ranges::none_of(known.supports, isJoint)) return;
+  const auto isOnOtherSheet = [&](int k) {
+    return known.supports[k]->GetDimension() == 2 && known.supports[k] != piece.supports[k];
+  };
+  if (!isExact || isOnOtherSheet(0) || isOnOtherSheet(1) || std::ranges::none_of(known.supports, isJoint)) return;
   known.curve = piece.curve;
   known.from = piece.from;
   known.to = piece.to;
