@@ -82,7 +82,7 @@ bool VyrContactPieces::IsPassedByEdge(const Piece& piece, const VyrMathPoint& mi
   const double length = measure(piece.from) + measure(piece.to);
   const VyrMathPoint &start = nodes_[piece.nodes[0]].point, &end = nodes_[piece.nodes[1]].point;
   return length < start.DistanceTo(end) / 2 && std::ranges::any_of(piece.supports, [&](const VyrCell* support) {
-           if (support->GetDimension() != 1) return false;
+           if (support->GetDimension() != 1 || length > nodes_.GetReachAcross(VyrGetGapOf(support))) return false;
            const auto& edge = static_cast<const VyrEdge&>(*support);
            return length < VyrGetFootOn(edge, start).DistanceTo(VyrGetFootOn(edge, end)) / 2;
          });

@@ -344,9 +344,15 @@ std::optional<VyrContactPiece> VyrJointFollower::FollowEdge(int number, VyrEdge&
 class VyrJointFollower::EndFollower {
 public:
   explicit EndFollower(VyrJointFollower& owner)
-      : owner_(owner), degrees_(owner.pieces_.CountAtNodes()), isOpen_(degrees_.size()), isEnd_(degrees_.size()) {
-    for (const Piece& piece : owner.pieces_) {
+      : owner_(owner),
+        degrees_(owner.pieces_.CountAtNodes()),
+        isOpen_(degrees_.size()),
+        isEnd_(degrees_.size()),
+        lastAt_(degrees_.size()) {
+    for (std::size_t i = 0; i < owner.pieces_.size(); ++i) {
+      const Piece& piece = owner.pieces_[i];
       for (const int node : piece.nodes) {
+        lastAt_[node] = i;
         isOpen_[node] = degrees_[node] == 1 && piece.branches == 1;
         isEnd_[node] = isOpen_[node] || (degrees_[node] == 1 && piece.branches < 0);
       }
@@ -371,15 +377,24 @@ private:
     for (const int node : {end, other}) isOpen_[node] = isEnd_[node] = false;
   }
 
+  // Whether the piece that ends there has come from the other place along the edge: that does not lead on.
+  bool ComesFrom(int other, int k, const VyrEdge& edge, int end) const {
+    const Piece& piece = owner_.pieces_[lastAt_[end]];
+    return std::ranges::count(piece.nodes, other) > 0 && owner_.pieces_.RunsAlongEdge(piece, k, edge);
+  }
+
   int FindNearestEnd(int k, const VyrEdge* edge, int end) {
     const auto [found, isNew] = endsOn_[k].try_emplace(edge);
     std::vector<int>& ends = found->second;
     if (isNew) ends = nodes_.FindAlong(k, *edge);
     std::erase_if(ends, [&](int i) { return !isEnd_[i]; });
-    const VyrMathPoint& point = nodes_[end].point;
-    const auto nearest = std::ranges::min_element(
-        ends, {}, [&](int i) { return i == end ? VyrMathInfinite : nodes_[i].point.DistanceTo(point); });
-    return nearest == ends.end() || *nearest == end ? -1 : *nearest;
+    int nearest = -1;
+    const auto getDistance = [&](int i) { return nodes_[i].point.DistanceTo(nodes_[end].point); };
+    for (const int i : ends) {
+      const bool isNearer = nearest < 0 || getDistance(i) < getDistance(nearest);
+      if (i != end && isNearer && !ComesFrom(i, k, *edge, end)) nearest = i;
+    }
+    return nearest;
   }
 
   void FollowFrom(int k, VyrEdge& edge, int end) {
@@ -413,7 +428,7 @@ private:
   void FollowOverCorner(int k, VyrEdge& edge, int end) {
     for (const VyrVertex* const corner : {edge.GetStartVertex(), edge.GetEndVertex()}) {
       for (const int node : nodes_.FindOn(k, corner)) {
-        if (nodes_[node].main >= 0) continue;
+        if (nodes_[node].main >= 0 || ComesFrom(node, k, edge, end)) continue;
         const bool endsSheet = IsOnFreeBorder(k, node) && !IsOnFreeBorder(k, end);
         const std::optional<Piece> first = owner_.FollowEdge(k, edge, end, node);
         if (!first && endsSheet && FollowOverSeam(k, edge, end, node)) return;
@@ -455,6 +470,7 @@ private:
   const std::vector<int> degrees_;
   // What only grazes an edge ends there, what lies on one may have to be reached.
   std::vector<bool> isOpen_, isEnd_;
+  std::vector<std::size_t> lastAt_;                                 // the piece that ends there
   std::unordered_map<const VyrEdge*, std::vector<int>> endsOn_[2];  // only looked up
 };
 

@@ -438,11 +438,20 @@ void VyrSurfaceCrossings::AddEnds(Branch& branch) const {
     Beneath beneath;
     return !FindBeneath(0, rest, beneath) || !FindBeneath(1, rest, beneath);
   };
+  const VyrCrvLimits limits = branch.curve->GetLimits();
+  const double low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
+  // What dips into a sheet beside the node comes back to its joint in two places: the nearer one is at the node.
+  const auto isAtOtherEnd = [&](int node, double end) {
+    const double other = end == low ? high : low;
+    const VyrMathPoint& place = nodes_[node].point;
+    return branch.GetPoint(other).DistanceTo(place) < branch.GetPoint(end).DistanceTo(place) &&
+           FindSeamNode(branch, other) == node;
+  };
   const auto makeEnd = [&](double end) {
     const auto near = std::ranges::find_if(branch.nodes, [&](int node) { return isAt(node, end); });
     if (near != branch.nodes.end()) return Stop{end, *near, branch.GetPoint(end).DistanceTo(nodes_[*near].point)};
     const int node = FindSeamNode(branch, end);
-    if (node < 0 || leavesFace(node, end)) return Stop{end, -1};
+    if (node < 0 || isAtOtherEnd(node, end) || leavesFace(node, end)) return Stop{end, -1};
     // The branch passes the node itself. Where that stands for a gap the end is in it, too.
     const auto isThere = [&](const Stop& stop) { return stop.node == node && stop.distance < resolution_; };
     if (!operands_.HasGaps() && std::ranges::any_of(stops, isThere)) return Stop{end, -1};
@@ -459,8 +468,6 @@ void VyrSurfaceCrossings::AddEnds(Branch& branch) const {
     if (isAt(stop.node, end) && isAt(stop.node, 0.5 * (stop.at + end))) return true;
     return std::abs(stop.at - end) <= resolution_ && AreOnePlace(branch, stop.at, end);
   };
-  const VyrCrvLimits limits = branch.curve->GetLimits();
-  const double low = limits.GetLow().GetParam(), high = limits.GetHigh().GetParam();
   if (stops.empty() || !reaches(stops.front(), low)) {
     const Stop first = makeEnd(low);
     stops.insert(stops.begin(), first);

@@ -1,0 +1,38 @@
+#include "JoinedSheetsTest.h"
+#include "VyrMathConstants.h"
+#include "WavySheets.h"
+
+// Joined sheets that nearly touch each other, cut right beside their joint.
+class PanelsCutBesideJoints : public JoinedSheetsTest {
+protected:
+  static constexpr double kSize = 60;
+  // Its sheets meet at 30.
+  VyrBody* MakeDome(double gap, double from = 0) {
+    return Join({Keep(MakePartOfDome(*factory_, kSize, kSize, {0, from, 0}, {30, kSize, 0})),
+                 Keep(MakePartOfDome(*factory_, kSize, kSize, {30 + gap, from, 0}, {kSize, kSize, 0}))});
+  }
+};
+
+// Over their gap the pin comes into the next sheet, by about the resolution and less.
+TEST_F(PanelsCutBesideJoints, ArePartedByAPinThatHardlyReachesOverTheirGap) {
+  constexpr double kGap = 0.00087, kRadius = 20, kSlope = 0.01;
+  VyrBody* const panel = MakeDome(kGap);
+  for (const double over : {0.0001, 0.00013, 0.0002, 0.0006}) {
+    SCOPED_TRACE(over);
+    const VyrMathVector aside(-std::sqrt(1 - kSlope * kSlope), kSlope, 0);  // the pin's seam lies beside its top
+    const VyrMathPoint place(30 + kGap + over - kRadius * kSlope * kSlope / 2, 25, -100);
+    const VyrMathAxis axis(place + aside * kRadius, aside, kZ ^ aside, kZ);
+    CheckParts(panel, Keep(MakeFreeShells(MakeCylinder(*factory_, axis, kRadius, 200))), MeasureArea(panel), 0.05);
+  }
+}
+
+// From one end of the joint to the other one the wall crosses its gap.
+TEST_F(PanelsCutBesideJoints, ArePartedByAWallThatStaysBesideAShortJoint) {
+  for (const auto& [gap, at] : {std::pair(0.00065, 0.0003), {0.0003, 0.0001}}) {
+    SCOPED_TRACE(gap);
+    VyrBody* const panel = MakeDome(gap, 58);
+    const VyrMathVector way(0.05, 100, 0);
+    VyrBody* const wall = Keep(MakeSheet(*factory_, VyrMathPoint(30 + at, 58, -100) - way, way * 2, kZ * 200));
+    CheckParts(panel, wall, MeasureArea(panel), 0.01);
+  }
+}
