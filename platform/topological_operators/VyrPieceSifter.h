@@ -53,10 +53,7 @@ private:
   // Where two pieces touch on a face of the operand, away from their nodes.
   std::vector<VyrMathPoint> FindTouches(const Piece& piece, const Piece& other, int operand) const;
   void MakeNodesOfTouches();
-  // What runs so near to edges lies on them, and so does a section that ends there.
-  void LayEndsOnEdges(const VyrBoxTree& tree);
   // Whether both its ends are one, though it may be longer than the resolution.
   bool StaysInOnePlace(const Piece& piece, int start, int end, bool isSpur) const;
   void UniteEndsBesideNodes(const std::vector<int>& degrees);
-  bool IsPartOfTouch(const Piece& piece) const;
 };

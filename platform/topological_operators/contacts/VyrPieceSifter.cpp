@@ -19,7 +19,6 @@
 #include "VyrJointSides.h"
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
-#include "VyrSolveInPlane.h"
 #include "VyrSurface.h"
 #include "VyrUnitedSets.h"
 #include "VyrVertex.h"
@@ -203,31 +202,6 @@ void VyrPieceSifter::MakeNodesOfTouches() {
   }
 }
 
-void VyrPieceSifter::LayEndsOnEdges(const VyrBoxTree& tree) {
-  const std::vector<int> degrees = pieces_.CountAtNodes();
-  const double room = kVyrAlongEdge * resolution_;
-  for (int node = 0; node < static_cast<int>(degrees.size()); ++node) {
-    if (degrees[node] != 1) continue;
-    const VyrMathPoint point = nodes_[node].point;
-    for (const int i : tree.Find({point, point}, room)) {
-      const Piece& piece = pieces_[i];
-      const auto endsBeside = [&](int k) {
-        const VyrContactSide& side = nodes_[node].sides[k];
-        return !side.vertex && !side.edge && side.face && piece.supports[k]->GetDimension() == 1 &&
-               piece.supports[k]->IsBounding(side.face);
-      };
-      if (piece.isDropped || !endsBeside(0) || !endsBeside(1)) continue;
-      const VyrMathPoint foot =
-          piece.curve->EvalPoint({VyrFindNearest(*piece.curve, point, piece.from, piece.to), piece.curve});
-      if (foot.DistanceTo(point) > room) continue;
-      VyrContactSide sides[2];
-      for (const int k : {0, 1}) sides[k] = operands_.MakeSide(piece.supports[k], foot);
-      nodes_.UniteFar(nodes_.Add(foot, sides[0], sides[1]), node);
-      break;
-    }
-  }
-}
-
 // Around a node that stands for a gap pieces end beside it. Where one ends on another piece, that one ends there, too.
 void VyrPieceSifter::CutAtEnds(const VyrBoxTree& tree, VyrContactPieces::Cuts& cuts) const {
   constexpr double kOn = 0.01;  // in resolutions
@@ -254,7 +228,6 @@ void VyrPieceSifter::SplitAtNodes() {
   bool haveMoved = pieces_.UseMainNodes();
   MakeNodesOfTouches();
   const VyrBoxTree tree = pieces_.MakeTree();
-  LayEndsOnEdges(tree);
   haveMoved |= pieces_.UseMainNodes();
   VyrContactPieces::Cuts cuts;
   const double room = nodes_.GetRoomInGap(operands_.HasGaps() ? operands_.GetWidestGap() : 0);
@@ -585,45 +558,6 @@ void VyrPieceSifter::DropOverlaps() {
   }
 }
 
-namespace {
-
-// How fast the surface bends towards its normal on a way in its tangent plane, by the square of the way.
-double GetBend(const VyrSurface& surface, const VyrSurParam& at, const VyrMathVector& way,
-               const VyrMathVector& normal) {
-  VyrSurDerivatives d;
-  surface.EvalAt(at.GetU(), at.GetV(), 2, d);
-  double du = 0, dv = 0;
-  if (!VyrSolveInPlane(d(1, 0), d(0, 1), way, du, dv)) return 0;
-  return (d(2, 0) * du * du + 2 * d(1, 1) * du * dv + d(0, 2) * dv * dv) * normal;
-}
-
-}  // namespace
-
-// Where surfaces hardly pass through each other only parts of their branches may be found. They end inside both faces,
-// and these stay within the resolution on the whole way across to where they part.
-bool VyrPieceSifter::IsPartOfTouch(const Piece& piece) const {
-  const auto isInside = [&](int node) {
-    return std::ranges::all_of(nodes_[node].sides,
-                               [](const VyrContactSide& side) { return !side.vertex && !side.edge; });
-  };
-  if (!std::ranges::all_of(piece.nodes, isInside)) return false;
-  const VyrCrvParam middle(0.5 * (piece.from + piece.to), piece.curve);
-  const VyrMathPoint point = piece.curve->EvalPoint(middle);
-  VyrSurParam at[2];
-  VyrMathVector normals[2];
-  for (const int k : {0, 1}) {
-    const VyrSurface* const surface = piece.pcurves[k]->GetSurface();
-    if (!surface->GetParam(point, at[k]) || !surface->EvalNormal(at[k], normals[k])) return false;
-  }
-  const VyrMathVector along = normals[0] ^ normals[1];
-  const double sine = along.Norm();
-  if (sine < kTangent) return false;  // they may touch along a line that ends there
-  const VyrMathVector across = (normals[0] ^ along) / sine;
-  const double bend = GetBend(*piece.pcurves[0]->GetSurface(), at[0], across, normals[0]) -
-                      GetBend(*piece.pcurves[1]->GetSurface(), at[1], across, normals[0]);
-  return sine * sine < 2 * std::abs(bend) * resolution_;
-}
-
 void VyrPieceSifter::DropReturns() {
   const std::vector<VyrFewList<int>> around = pieces_.FindAtNodes();
   std::vector<int> degrees = pieces_.CountAtNodes();
@@ -694,7 +628,7 @@ void VyrPieceSifter::DropDeadEnds() {
     open.pop_back();
     if (piece.isDropped || piece.branches < 0) continue;
     if (degrees[piece.nodes[0]] != 1 && degrees[piece.nodes[1]] != 1) continue;
-    if ((piece.branches % 2 == 1 || partsWedge(piece)) && !IsPartOfTouch(piece) && !grazes(piece)) continue;
+    if ((piece.branches % 2 == 1 || partsWedge(piece)) && !grazes(piece)) continue;
     if (endsWithFace(piece) || sides.PartsJoinedFaces(piece) || ComesBack(piece, around)) continue;
     piece.isDropped = true;
     for (const int node : piece.nodes) {

@@ -1,27 +1,21 @@
 #include "VyrMatterRegions.h"
 
-#include <optional>
 #include <unordered_map>
 
-#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellWalk.h"
 #include "VyrCutErrors.h"
 #include "VyrEdge.h"
-#include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrLoop.h"
 #include "VyrLump.h"
 #include "VyrMathBox.h"
 #include "VyrMatterLocator.h"
-#include "VyrPlane.h"
 #include "VyrShell.h"
 #include "VyrSpaceRegions.h"
 #include "VyrTagTable.h"
 #include "VyrTopToolsCreateDomains.h"
 #include "VyrUnfinishedBody.h"
-#include "VyrVertex.h"
 #include "VyrVolume.h"
 
 namespace {
@@ -151,29 +145,8 @@ void FindOuterShell(Shell& hollow, const std::vector<Shell>& shells) {
   }
 }
 
-// Six times what a skin of flat faces with straight edges holds; none for others.
-std::optional<double> MeasureFlatSkin(const VyrSpaceRegions::Skin& skin) {
-  double sum = 0;
-  for (const VyrSpaceRegions::Side& side : skin) {
-    if (!VyrAs<VyrPlane>(side.face->GetSurface())) return std::nullopt;
-    std::optional<VyrMathPoint> first;
-    for (int i = 1; const VyrLoop* const loop = side.face->GetDomain(i); ++i) {
-      for (const VyrUse& use : loop->GetUses()) {
-        if (std::abs(use.sense) != 1 || use.held->GetDimension() != 1) continue;
-        const auto* const edge = static_cast<const VyrEdge*>(use.held);
-        if (!edge->GetCurve()->IsStraight()) return std::nullopt;
-        const VyrMathPoint start = edge->GetStartVertex()->GetMathPoint(), end = edge->GetEndVertex()->GetMathPoint();
-        if (!first) first = start;
-        sum -= use.sense * side.sense * ((*first - VyrMathO) * ((start - *first) ^ (end - *first)));
-      }
-    }
-  }
-  return sum;
-}
-
 // Whether the region lies inside its skin.
 bool Encloses(const VyrSpaceRegions::Skin& skin) {
-  if (const std::optional<double> volume = MeasureFlatSkin(skin)) return *volume > 0;
   std::vector<VyrMatterLocator::Skin> faces;
   faces.reserve(skin.size());
   for (const VyrSpaceRegions::Side& side : skin) faces.push_back({side.face, side.sense});
