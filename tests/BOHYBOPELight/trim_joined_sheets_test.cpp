@@ -376,27 +376,36 @@ TEST_F(TrimsOfJoinedSheets, OfRoundedBlocksAndTheirCopiesBesideAJoint) {
 }
 
 // A cut leaves short edges where a round edge begins: there its sheet and the one below lie on each other for a while,
-// and sections run across the joint between them, or end in two places of one edge.
+// and sections run across the joint between them, or end in two places of one edge. And corners that the next cut makes
+// one may have been the ends of an edge whose curve is longer than the way between them.
 TEST_F(TrimsOfJoinedSheets, OfRoundedBlocksThatWereCutByTheirCopies) {
+  constexpr VyrHybSelectionMode kCut = NEGATIVE_POSITIVE_SIDE, kCommon = POSITIVE_POSITIVE_SIDE;
   const struct {
+    const char* name;
     std::array<double, 4> radii;
     std::vector<std::pair<int, VyrMathVector>> shifts;
-    std::vector<VyrMathVector> steps;  // the first one is cut off, of the others the common part is left
-  } cases[] = {{{1, 0, 2, 0}, {{5, {0, 0, 0.0019}}, {6, {0, 0, 0.0022}}, {7, {0, 0, -0.003}}}, {kX * 3, kY * 9}},
-               {{1.8492, 0, 4, 3},
+    std::vector<std::pair<VyrHybSelectionMode, VyrMathVector>> steps;
+  } cases[] = {{"across a joint",
+                {1, 0, 2, 0},
+                {{5, {0, 0, 0.0019}}, {6, {0, 0, 0.0022}}, {7, {0, 0, -0.003}}},
+                {{kCut, kX * 3}, {kCommon, kY * 9}}},
+               {"two places of one edge",
+                {1.8492, 0, 4, 3},
                 {{0, {0.001, -0.002, 0.0013}}, {6, {0, 0, 0.001}}, {7, {-0.002, 0, -0.0017}}},
-                {kY * 4, kX * 1.96494, kX * 3}}};
+                {{kCut, kY * 4}, {kCommon, kX * 1.96494}, {kCommon, kX * 3}}},
+               {"an edge between corners that become one",
+                {3, 2, 2, 3},
+                {{4, {0, 0.003, 0.0022}}, {5, {0, 0, 0.0023}}},
+                {{kCut, kX * 1.032}, {kCut, kY * 3}}}};
   for (const auto& it : cases) {
-    SCOPED_TRACE(it.steps.size());
+    SCOPED_TRACE(it.name);
     VyrBody* exact = MakeRoundedBlock(it.radii);
     std::vector<VyrMathVector> shifts(exact->GetNbCells(2));
     for (const auto& [face, shift] : it.shifts) shifts.at(face) = shift;
     VyrBody* joined = Keep(JoinShiftedFaces(exact, shifts, 0.02));
-    for (const VyrMathVector& by : it.steps) {
-      const VyrHybSelectionMode sides = &by == &it.steps.front() ? NEGATIVE_POSITIVE_SIDE : POSITIVE_POSITIVE_SIDE;
-      const VyrMathTransformation motion({}, by);
+    for (const auto& [sides, by] : it.steps) {
       for (VyrBody** const body : {&exact, &joined}) {
-        VyrBody* const copy = Keep(MakeMoved(*body, motion));
+        VyrBody* const copy = Keep(MakeMoved(*body, VyrMathTransformation({}, by)));
         const std::unique_ptr<VyrHybTrim> trim(
             VyrCreateTopTrimShell(factory_, NewData(), *body, copy, sides, NO_EXTRAPOLATION));
         *body = Run(*trim, {*body, copy});

@@ -169,14 +169,26 @@ void VyrDisconnector::CutAtVertices() {
   for (const Cut& cut : onVertices) DropShrunkEdges(GetPresent(static_cast<VyrVertex*>(cut.guest)));
 }
 
+namespace {
+// Of an edge closed on the vertex: beside a joined corner its ends may be apart from that.
+bool LeavesPlaceOf(const VyrEdge& edge, const VyrVertex& vertex) {
+  const double reach = VyrContactNodes::kReach * vertex.GetTolerance().GetResolution();
+  const auto getDistance = [&](double ratio) {
+    VyrCrvParam at;
+    at.SetParam(ratio, edge.GetLimits());
+    return edge.GetCurve()->EvalPoint(at).DistanceTo(vertex.GetMathPoint());
+  };
+  return getDistance(0.5) > reach + std::max(getDistance(0), getDistance(1));
+}
+}  // namespace
+
 void VyrDisconnector::DropShrunkEdges(VyrVertex* vertex) {
-  const double longest = 2 * VyrContactNodes::kReach * vertex->GetTolerance().GetResolution();
   VyrListPtrVyrCell edges;
   vertex->GetBoundedCells(scope_, edges);
   for (VyrCell* const cell : edges) {
     if (cell->GetDimension() != 1) continue;
     auto* const edge = static_cast<VyrEdge*>(cell);
-    if (edge->GetStartVertex() != edge->GetEndVertex() || edge->GetLength() > longest) continue;
+    if (edge->GetStartVertex() != edge->GetEndVertex() || LeavesPlaceOf(*edge, *vertex)) continue;
     bool isNeeded = false;  // for a face keeps two edges at least
     for (const VyrUse& use : edge->GetHolders()) isNeeded = isNeeded || use.holder->GetUses().Size() <= 2;
     if (isNeeded) continue;

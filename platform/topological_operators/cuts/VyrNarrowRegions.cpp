@@ -49,6 +49,7 @@ std::vector<VyrListPtrVyrEdge> GetTips(const VyrFaceArrangement::Region& region)
   }
   VyrListPtrVyrEdge all;
   for (VyrEdge* const edge : edges) all.Append(edge);
+  if (all.Size() < 2) return {};  // an edge closed on one vertex
   if (region.size() == 1 && (all.Size() == 2 || all.Size() == 3)) return {all};
   std::vector<VyrListPtrVyrEdge> tips;
   while (!edges.empty()) {
