@@ -14,6 +14,7 @@
 #include "VyrPlane.h"
 #include "VyrSimplifyParallelTool.h"
 #include "VyrSimplifyToolSetters.h"
+#include "VyrWire.h"
 
 namespace {
 
@@ -372,6 +373,22 @@ TEST_F(Projections, AreSmoothWhereTheShellIs) {
   }
   EXPECT_EQ(smooth, 1);
   EXPECT_EQ(sharp, 0);
+}
+
+// Half a resolution behind an edge, where it might as well lie on that.
+TEST_F(Projections, DoNotBendWhereTheyEndBehindAnEdge) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  plane->SetLimits({{-10, -10, plane}, {10, 10, plane}});
+  VyrBody* const faces = Keep(MakeSurfaceBody(*factory_, plane, 2));
+  const VyrMathPoint end(-0.0005, 0, 5);
+  for (const double slant : {0.05, 0.17}) {
+    SCOPED_TRACE(slant);
+    const VyrMathVector way(-slant, -1, 0);
+    const VyrBody* const result = Project(Keep(MakePolyline(*factory_, {end - way * 9, end})), faces, kDown);
+    ASSERT_TRUE(result);
+    const auto& wire = static_cast<const VyrWire&>(*result->GetDomain(1));
+    EXPECT_LT(wire.GetTangentAtEnd(wire.GetNbCells(), -1).GetAngleTo(way), 0.01);
+  }
 }
 
 // Wherever the host stops them, by its answer or an error of its own, nothing of them is left.

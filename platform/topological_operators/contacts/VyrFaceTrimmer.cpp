@@ -395,15 +395,20 @@ VyrEdge* VyrFaceTrimmer::FindEdgeAlong(const VyrPCurve* pcurve, const Piece& pie
     return place.vertex ? place.vertex->IsBounding(edge) : place.edge == edge;
   };
   if (!edge || !isOn(start) || !isOn(end) || !isOn(locate(0.25)) || !isOn(locate(0.75))) return nullptr;
-  // What is shorter may as well run across.
+  const double resolution = face_->GetTolerance().GetResolution();
   const double length =
       pcurve->EvalPoint({piece.start.at, pcurve}).DistanceTo(pcurve->EvalPoint({piece.end.at, pcurve}));
-  const auto getPoint = [&](const VyrFacePlace& place) {
-    return place.vertex ? place.vertex->GetMathPoint() : edge->GetCurve()->EvalPoint(place.onEdge);
+  constexpr double kShort = 3;  // in resolutions
+  if (edge->GetCurve()->GetGap() > resolution && length > kShort * resolution) return edge;
+  // A short piece that leaves the edge at an angle runs across: on the edge the curve would bend there.
+  const auto getAside = [&](const Stop& stop) {
+    const VyrMathPoint point = pcurve->EvalPoint({stop.at, pcurve});
+    const VyrCrvParam foot = stop.place.vertex ? VyrFindFootOn(*edge, point) : stop.place.onEdge;
+    return point - edge->GetCurve()->EvalPoint(foot);
   };
-  const bool isLong = length > 3 * face_->GetTolerance().GetResolution();
-  constexpr double kAlong = 0.999;  // else a curve that ends close behind the edge would bend there
-  return isLong || getPoint(start).DistanceTo(getPoint(end)) > kAlong * length ? edge : nullptr;
+  constexpr double kAlong = 0.01;  // radians
+  const double drift = (getAside(piece.end) - getAside(piece.start)).Norm();
+  return drift < kSway * resolution + kAlong * length ? edge : nullptr;
 }
 
 // A place that happens to touch the border tells nothing: ask at others too. What is never farther from it than the
