@@ -47,7 +47,8 @@ void VyrReverse(std::vector<VyrTraceNode>& nodes);
 // Nodes crowd where a curve begins or leaves a bound; between two of them no curve can be laid. A corner keeps both,
 // exactly in one place.
 void VyrJoinCrowded(std::vector<VyrTraceNode>& nodes, double resolution);
-// Leaves out corners at the very ends, where there is nothing to turn from or to.
+// Leaves out corners at the very ends, where there is nothing to turn from or to. Of nodes that all lie in one place,
+// which make no curve, one stays.
 void VyrDropEndCorners(std::vector<VyrTraceNode>& nodes);
 // Sets tangents and derivatives of nodes that are known by their places alone, as of a smooth curve through them.
 void VyrSetSmoothDerivatives(std::vector<VyrTraceNode>& nodes, int unknowns);

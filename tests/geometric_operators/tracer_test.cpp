@@ -39,4 +39,14 @@ TEST(Tracer, StartsATrifleBesideABreak) {
   }
 }
 
+// A curve that only touches a limit begins and ends there. What its tangents differ by is rounding, no corner to keep.
+TEST(Tracer, LeavesOneNodeOfACurveInOnePlace) {
+  std::vector<VyrTraceNode> nodes(2);
+  nodes[0].tangent = VyrMathVector(1, 0, 0);
+  nodes[1].tangent = VyrMathVector(1, 1e-6, 0);
+  VyrJoinCrowded(nodes, 0.001);
+  VyrDropEndCorners(nodes);
+  EXPECT_EQ(nodes.size(), 1u);
+}
+
 }  // namespace

@@ -95,8 +95,8 @@ void VyrJoinCrowded(std::vector<VyrTraceNode>& nodes, double resolution) {
 }
 
 void VyrDropEndCorners(std::vector<VyrTraceNode>& nodes) {
-  while (nodes.size() > 2 && VyrGetSpanLength(nodes[0], nodes[1]) <= 0) nodes.erase(nodes.begin());
-  while (nodes.size() > 2 && VyrGetSpanLength(nodes[nodes.size() - 2], nodes.back()) <= 0) nodes.pop_back();
+  while (nodes.size() > 1 && VyrGetSpanLength(nodes[0], nodes[1]) <= 0) nodes.erase(nodes.begin());
+  while (nodes.size() > 1 && VyrGetSpanLength(nodes[nodes.size() - 2], nodes.back()) <= 0) nodes.pop_back();
 }
 
 void VyrReverse(std::vector<VyrTraceNode>& nodes) {
