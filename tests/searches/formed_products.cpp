@@ -2,6 +2,7 @@
 // parallel of a face's outline, engraved, and get their faces moved; panels that are joined, healed, parted and
 // flanged; parts pressed of two skins; half shells of a housing; solids of joined faces beside exact ones. Nearly all
 // sizes follow from closed forms. PRODUCT=name takes one of them only, GAP sets how far faces lie apart.
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <optional>
@@ -416,7 +417,8 @@ private:
     const auto both = MakeBoth(make);
     if (both) shop_.Expect(what, measure(both->second), measure(both->first), room);
   }
-  void CompareLengths(const char* what, const Make& make) { Compare(what, MeasureLength, 0.3 + 20 * gap_, make); }
+  double GetRoomOfLengths() const { return 0.3 + 20 * gap_; }
+  void CompareLengths(const char* what, const Make& make) { Compare(what, MeasureLength, GetRoomOfLengths(), make); }
 
   void AddTool() {
     const double r = dice_.Between(1, 5);
@@ -460,24 +462,41 @@ private:
   }
   void InsetFloor() {
     const double inset = dice_.Between(0.2, 1);
+    const auto makeOutline = [&](VyrBody* floor) { return former_.GetOutline(floor); };
+    VyrBody* const floors[] = {former_.Extract(exact_, {FindFloor(exact_)}),
+                               former_.Extract(joined_, {FindFloor(joined_)})};
+    // What a tool only grazes may be parted in one of them.
+    if (std::abs(MeasureLength(makeOutline(floors[0])) - MeasureLength(makeOutline(floors[1]))) > GetRoomOfLengths())
+      return;
     CompareLengths("inset", [&](VyrBody* body) {
-      VyrBody* const floor = former_.Extract(body, {FindFloor(body)});
-      return former_.Offset(former_.GetOutline(floor), floor, inset);
+      VyrBody* const floor = floors[body == joined_];
+      return former_.Offset(makeOutline(floor), floor, inset);
     });
   }
-  // The largest of the lowest faces.
-  static VyrFace* FindFloor(VyrBody* body) {
+  // The largest of the lowest faces of the exact solid, or its twin.
+  VyrFace* FindFloor(VyrBody* body) const {
     VyrFace* floor = nullptr;
     double lowest = 0, largest = 0;
-    for (VyrFace* const face : VyrCellsOf<VyrFace>(body)) {
-      VyrMathBox box;
-      face->GetBoundingBox(box);
-      const double level = box.GetCenter().GetZ(), area = MeasureArea(face);
+    for (VyrFace* const face : VyrCellsOf<VyrFace>(exact_)) {
+      const double level = GetBox(face).GetCenter().GetZ(), area = MeasureArea(face);
       const bool isLevel = floor && std::abs(level - lowest) < 0.1;
       if (floor && (isLevel ? area <= largest : level > lowest)) continue;
       floor = face, lowest = level, largest = area;
     }
-    return floor;
+    const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(body);
+    return *std::ranges::min_element(faces, {},
+                                     [&](VyrFace* face) { return GetDistance(GetBox(face), GetBox(floor)); });
+  }
+  static VyrMathBox GetBox(VyrFace* face) {
+    VyrMathBox box;
+    face->GetBoundingBox(box);
+    return box;
+  }
+  static double GetDistance(const VyrMathBox& box, const VyrMathBox& other) {
+    VyrMathPoint low, high, otherLow, otherHigh;
+    box.GetExtremities(low, high);
+    other.GetExtremities(otherLow, otherHigh);
+    return low.DistanceTo(otherLow) + high.DistanceTo(otherHigh);
   }
 
   Workshop& shop_;
