@@ -120,12 +120,10 @@ public:
   // The input bodies of the border's face that reach the edge only there.
   VyrListPtrVyrBody GetBodiesWithOneBorder(const VyrHybNewFaceBounding* border) const;
   void CollectOriginalCells(VyrListPtrVyrCell& faces, VyrListPtrVyrCell& edges) const;
-  // Edges that hold borders that began on this one.
+  // Edges that hold borders that began on this one. The borders tell of each once: a long edge may have thousands.
   const VyrFewList<VyrHybNewEdge*>& GetImages() const { return images_; }
-  void AddImage(VyrHybNewEdge* edge);
-  void RemoveImage(VyrHybNewEdge* edge) {
-    images_.EraseIf([edge](const VyrHybNewEdge* image) { return image == edge; });
-  }
+  void AddImage(VyrHybNewEdge* edge) { images_.push_back(edge); }
+  void RemoveImage(const VyrHybNewEdge* edge);
 
   // ---- Marks
   bool IsShared() const { return shared_; }

@@ -38,7 +38,7 @@ public:
   const std::vector<VyrHybNewFaceBounding*>& GetBorders() const { return borders_; }
   int GetNbBorders() const { return static_cast<int>(borders_.size()); }
   void AddBorder(VyrHybNewFaceBounding* border, int position = 0);
-  void RemoveBorder(VyrHybNewFaceBounding* border) { std::erase(borders_, border); }
+  void RemoveBorder(const VyrHybNewFaceBounding* border);
   // 0 when absent.
   int GetPosition(const VyrHybNewFaceBounding* border) const;
   // The border that goes on in the loop at the start (1) or the end (2) of the border's edge; null when there is none.
@@ -121,6 +121,7 @@ private:
   VyrHybNewShell* shell_ = nullptr;
   VyrHybNewShell* baseShell_ = nullptr;
   std::vector<VyrHybNewFaceBounding*> borders_;
+  mutable int lastFound_ = 0;  // among the borders
   VyrListPtrVyrDomain vertexLoops_;
   std::unique_ptr<VyrMathBox> box_;
   short inputOrientation_;

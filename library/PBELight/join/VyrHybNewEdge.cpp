@@ -439,8 +439,11 @@ void VyrHybNewEdge::CollectOriginalCells(VyrListPtrVyrCell& faces, VyrListPtrVyr
   }
 }
 
-void VyrHybNewEdge::AddImage(VyrHybNewEdge* edge) {
-  if (std::ranges::find(images_, edge) == images_.end()) images_.push_back(edge);
+void VyrHybNewEdge::RemoveImage(const VyrHybNewEdge* edge) {
+  // Mostly it is one of the newest.
+  for (VyrHybNewEdge** image = images_.end(); image != images_.begin();) {
+    if (*--image == edge) return images_.erase(image, image + 1);
+  }
 }
 
 void VyrHybNewEdge::AcceptNonManifold() {

@@ -128,9 +128,18 @@ void VyrHybNewFace::AddBorder(VyrHybNewFaceBounding* border, int position) {
   }
 }
 
+void VyrHybNewFace::RemoveBorder(const VyrHybNewFaceBounding* border) {
+  if (const int position = GetPosition(border)) borders_.erase(borders_.begin() + (position - 1));
+}
+
 int VyrHybNewFace::GetPosition(const VyrHybNewFaceBounding* border) const {
-  const auto at = std::ranges::find(borders_, border);
-  return at == borders_.end() ? 0 : static_cast<int>(at - borders_.begin()) + 1;
+  // Changes mostly follow one another along the border: it is looked for beside the last one, then farther off.
+  const int count = GetNbBorders(), last = std::min(lastFound_, count - 1);
+  for (int i = 0; i < count; ++i) {
+    const int away = (i + 1) / 2, at = (last + (i % 2 == 1 ? away : count - away)) % count;
+    if (borders_[at] == border) return (lastFound_ = at) + 1;
+  }
+  return 0;
 }
 
 VyrHybNewFaceBounding* VyrHybNewFace::GetNeighbourBorder(const VyrHybNewFaceBounding* border, int end) const {

@@ -25,7 +25,7 @@ VyrHybNewFaceBounding* VyrHybNewFaceBounding::Create(VyrHybNewEdge* edge, VyrHyb
   edge->GetCells().AddHFaceBounding(std::move(made));
   edge->AddFaceBorder(border);
   face->AddBorder(border, position);
-  origin->AddImage(edge);
+  if (border->IsOnlyOfOrigin()) origin->AddImage(edge);
   return border;
 }
 
@@ -115,7 +115,7 @@ void VyrHybNewFaceBounding::MoveToEdge(VyrHybNewEdge* edge) {
   edge_->RemoveFaceBorder(this);
   edge_ = edge;
   edge->AddFaceBorder(this);
-  origin_->AddImage(edge);
+  if (IsOnlyOfOrigin()) origin_->AddImage(edge);
 }
 
 void VyrHybNewFaceBounding::Detach(bool keepEdge) {
