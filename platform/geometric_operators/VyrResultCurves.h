@@ -15,6 +15,10 @@ using VyrBetween = std::function<bool(const VyrTraceNode& a, const VyrTraceNode&
 void VyrAddNodes(std::vector<VyrTraceNode>& nodes, const std::vector<const VyrSurface*>& surfaces, int first,
                  double tolerance, const VyrBetween& between);
 
+// Where two surfaces hardly cross, as beside a touch, a hair's breadth between them moves their curve far aside. Up to
+// the first node that is known within the resolution it runs straight on, if it stays on both.
+void VyrSmoothFlatEnds(std::vector<VyrTraceNode>& nodes, const VyrSurface& first, const VyrSurface& second);
+
 // The way of a traced curve in the parameter plane of one surface. A straight one, and a circle on a plane, are
 // recognised; their parameter is then the length in the parameter plane, as on the p-lines and p-circles made of them.
 struct VyrTrack {

@@ -5,9 +5,11 @@
 
 #include "FactoryGuard.h"
 #include "VyrCylinder.h"
+#include "VyrEdgeCurve.h"
 #include "VyrExtrusionSurface.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoViews.h"
+#include "VyrIntersectionSurSurGen.h"
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
 #include "VyrPNurbsCurve.h"
@@ -210,6 +212,32 @@ TEST_F(FactoryTest, BranchesCrossWhereAWallTouchesAPipeAtItsBorder) {
     // The border, and half as much again on the other side of the top.
     EXPECT_NEAR(length, 1.5 * kLength, 0.05) << wave;
   }
+}
+
+// The line is drawn a trifle inside the pipe. Beside the touch that alone would lead the branch far to and fro.
+TEST_F(FactoryTest, BranchesRunStraightOutOfATouch) {
+  constexpr double kLength = 100, kSteepest = 0.02;
+  const VyrMathAxis axis(VyrMathO, kZ, kY, -kX);
+  VyrCylinder *const pipe = Keep(factory_->CreateCylinder(axis, 30, -0.5, 0.5, -kLength, 0)),
+                     *const inside = Keep(factory_->CreateCylinder(axis, 30 - 2e-6, -0.5, 0.5, -kLength, 0));
+  VyrPNurbsCurve* const line =
+      Keep(factory_->CreatePNurbsCurve(inside, 1, {0, kLength}, {2, 2}, {{0.5, -kLength}, {-0.5, 0}}));
+  VyrSurface* const wall = Keep(factory_->CreateExtrusionSurface(line, -kY, 0, 2));
+  VyrIntersectionSurSurGen crossing(factory_, nullptr, pipe, wall);
+  crossing.Run();
+  crossing.BeginningCurve();
+  int count = 0;
+  while (crossing.NextCurve()) {
+    const VyrEdgeCurve* const curve = Keep(crossing.GetEdgeCurve());
+    for (int i = 0; i <= 10000; ++i) {
+      VyrCrvParam at;
+      at.SetParam(i / 10000.0, curve->GetLimits());
+      const VyrMathVector way = curve->EvalFirstDerivative(at);
+      ASSERT_LT(std::abs(way.GetY()), kSteepest * way.Norm()) << curve->EvalPoint(at).GetX();
+    }
+    ++count;
+  }
+  EXPECT_GT(count, 0);
 }
 
 INSTANTIATE_TEST_SUITE_P(

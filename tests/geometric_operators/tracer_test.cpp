@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 namespace {
 
 class Circle : public VyrTracedEquations {
@@ -50,3 +52,20 @@ TEST(Tracer, LeavesOneNodeOfACurveInOnePlace) {
 }
 
 }  // namespace
+
+// A curve is carried on beyond its ends as its last spans run: none may be so short that only rounding tells how.
+TEST(Tracer, LeavesNoSpanOfRoundingAtAnEnd) {
+  std::vector<VyrTraceNode> nodes;
+  for (const double angle : {0.0, 5e-7, 0.1, 0.2, 0.2 + 5e-7}) {
+    VyrTraceNode& node = nodes.emplace_back();
+    node.x[0] = Circle::kRadius * std::cos(angle);
+    node.x[1] = Circle::kRadius * std::sin(angle);
+    node.dx[0] = -std::sin(angle);
+    node.dx[1] = std::cos(angle);
+    node.point = VyrMathPoint(node.x[0], node.x[1], 0);
+    node.tangent = VyrMathVector(node.dx[0], node.dx[1], 0);
+  }
+  VyrJoinCrowded(nodes, 0.001);
+  ASSERT_EQ(nodes.size(), 3u);
+  EXPECT_DOUBLE_EQ(nodes.back().x[1], Circle::kRadius * std::sin(0.2 + 5e-7));
+}

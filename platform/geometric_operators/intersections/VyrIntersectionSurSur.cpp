@@ -275,6 +275,7 @@ void VyrIntersectionSurSur::AddBranches(std::vector<VyrSurSurBranch> branches) {
     VyrJoinCrowded(branch.nodes, GetResolution());
     VyrDropEndCorners(branch.nodes);
     if (branch.nodes.size() < 2) continue;
+    VyrSmoothFlatEnds(branch.nodes, *inputs_[0].surface, *inputs_[1].surface);
     Stretch stretch;
     stretch.number = static_cast<int>(branches_.size());
     for (int i = 0; i < 2; ++i) {

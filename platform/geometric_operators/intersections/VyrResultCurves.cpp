@@ -13,6 +13,7 @@
 #include "VyrPNurbsCurve.h"
 #include "VyrPlane.h"
 #include "VyrSimCurve.h"
+#include "VyrSolveInPlane.h"
 
 namespace {
 
@@ -204,7 +205,55 @@ bool IsLedBySecond(const VyrTrack& track1, const VyrTrack& track2) {
   return track1.kind == VyrTrack::Spline && track2.kind != VyrTrack::Spline;
 }
 
+double GetSine(const VyrTraceNode& node, const VyrSurface& first, const VyrSurface& second) {
+  VyrMathVector normals[2];
+  if (!first.EvalNormal({node.x[0], node.x[1], &first}, normals[0]) ||
+      !second.EvalNormal({node.x[2], node.x[3], &second}, normals[1])) {
+    return 1;
+  }
+  return (normals[0] ^ normals[1]).Norm();
+}
+
+// With the turn of its other end.
+void TurnTowards(VyrTraceNode& end, const VyrTraceNode& next, const VyrSurface& first, const VyrSurface& second) {
+  VyrMathVector chord = next.point - end.point;
+  chord.Normalize();
+  end.tangent = chord * (2 * (next.tangent * chord)) - next.tangent;
+  for (const int k : {0, 2}) {
+    const VyrSurface& surface = k == 0 ? first : second;
+    VyrMathVector du, dv;
+    surface.EvalFirstDerivatives({end.x[k], end.x[k + 1], &surface}, du, dv);
+    VyrSolveInPlane(du, dv, end.tangent, end.dx[k], end.dx[k + 1]);
+  }
+}
+
 }  // namespace
+
+void VyrSmoothFlatEnds(std::vector<VyrTraceNode>& nodes, const VyrSurface& first, const VyrSurface& second) {
+  constexpr double kFlattest = 1e-3;  // nodes lie within a thousandth of the resolution on both
+  const double resolution = first.GetTolerance().GetResolution();
+  const auto isOnBoth = [&](const VyrTraceNode& a, const VyrTraceNode& b) {
+    return std::ranges::all_of(std::array{0.1, 0.25, 0.5, 0.75, 0.9}, [&](double ratio) {
+      VyrTraceNode between;
+      VyrInterpolate(a, b, ratio, between);
+      return GetDistance(&second, between.x + 2, first.EvalPoint({between.x[0], between.x[1], &first})) <
+             resolution / 100;
+    });
+  };
+  for (int end = 0; end < 2; ++end) {
+    const auto known =
+        std::ranges::find_if(nodes, [&](const VyrTraceNode& node) { return GetSine(node, first, second) > kFlattest; });
+    if (known - nodes.begin() > 1 && known != nodes.end()) {
+      VyrTraceNode start = nodes.front();
+      TurnTowards(start, *known, first, second);
+      if (isOnBoth(start, *known)) {
+        nodes.erase(nodes.begin() + 1, known);
+        nodes.front() = start;
+      }
+    }
+    VyrReverse(nodes);
+  }
+}
 
 void VyrAddNodes(std::vector<VyrTraceNode>& nodes, const std::vector<const VyrSurface*>& surfaces, int first,
                  double tolerance, const VyrBetween& between) {

@@ -39,6 +39,27 @@ bool IsCorner(const VyrTraceNode& before, const VyrTraceNode& behind, int unknow
   return false;
 }
 
+// A curve is carried on by its last span. One that is hardly longer than rounding would lead anywhere: the next one
+// takes its place, where it leads to the same end.
+void DropShortEnds(std::vector<VyrTraceNode>& nodes, double resolution) {
+  const auto isNeedless = [&](const VyrTraceNode& end, const VyrTraceNode& next, const VyrTraceNode& after) {
+    const double own = VyrGetSpanLength(end, next), rest = VyrGetSpanLength(next, after);
+    if (own > resolution || rest < own) return false;
+    const double room = resolution / 100;
+    VyrTraceNode with, without;
+    VyrInterpolate(next, after, 0.5 * (rest - own) / rest, with);
+    VyrInterpolate(end, after, 0.5, without);
+    for (int i = 0; i < VyrEquations::kMost; ++i) {
+      if (std::abs(with.x[i] - without.x[i]) > room * (1 + std::abs(end.dx[i]))) return false;
+    }
+    return with.point.DistanceTo(without.point) < room;
+  };
+  for (int end = 0; end < 2; ++end) {
+    while (nodes.size() > 2 && isNeedless(nodes[0], nodes[1], nodes[2])) nodes.erase(nodes.begin() + 1);
+    VyrReverse(nodes);
+  }
+}
+
 void Turn(VyrTraceNode& node) {
   node.tangent = -node.tangent;
   for (double& d : node.dx) d = -d;
@@ -92,6 +113,7 @@ void VyrJoinCrowded(std::vector<VyrTraceNode>& nodes, double resolution) {
     apart.push_back(node);
   }
   nodes = std::move(apart);
+  DropShortEnds(nodes, resolution);
 }
 
 void VyrDropEndCorners(std::vector<VyrTraceNode>& nodes) {
