@@ -15,6 +15,8 @@ inline constexpr const char* kRoundPoles =
 inline constexpr const char* kSeam =
     "a changed face reaches a seam or slit, an edge that ends where it starts, or a place where the body touches "
     "itself: part that face there first, as into halves";
+inline constexpr const char* kEdgesWithoutCorners =
+    "sharp and smooth edges are healed with their corners: leave SetHealEdgesOnly out";
 inline constexpr const char* kStillCross =
     "faces would cross once the gaps are closed: their surfaces reach through each other, so move them apart first";
 

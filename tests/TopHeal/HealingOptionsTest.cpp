@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "CellsTest.h"
+#include "JoinedSheets.h"
 #include "Replays.h"
 #include "TestBodies.h"
 #include "VyrCreateTopHealOperator.h"
@@ -54,6 +55,21 @@ TEST_F(HealingOptions, ThatExcludeOneAnotherEndTheRun) {
   }
   const std::unique_ptr<VyrTopHealOperator> wholeBody(VyrCreateTopHealOperator(factory_, &data_, box_));
   EXPECT_THROW(wholeBody->Run(), VyrTopOpIntError);
+}
+
+TEST_F(HealingOptions, TellThatEdgesAreHealedWithTheirCorners) {
+  const std::unique_ptr<VyrTopHealOperator> healing(
+      VyrCreateTopHealOperator(factory_, &data_, Keep(JoinShiftedFaces(box_))));
+  healing->SetGlobalHealing(1);
+  healing->SetHealEdgesOnly();
+  healing->SetSharpAndSmoothMode();
+  std::string reason;
+  try {
+    healing->Run();
+  } catch (const VyrError& error) {
+    reason = error.what();
+  }
+  EXPECT_NE(reason.find("leave SetHealEdgesOnly out"), std::string::npos) << reason;
 }
 
 TEST_F(HealingOptions, AreRefusedOneByOne) {

@@ -1,5 +1,6 @@
 // Target points that a vertex finds by itself, and how its edges get their guide points.
 #include "GuideCases.h"
+#include "HealReasons.h"
 #include "VyrErrors.h"
 #include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
@@ -128,7 +129,7 @@ void VyrTopHealVertex::ComputeGuidesForFreeVertex() {
   const bool refusesScars = context_ && !context_->GetFreezeDoneForInputRemoval() &&
                             (!IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP4_CptGuideFree) || run_.globalHealing);
   for (VyrTopHealEdge* const edge : GetHealEdges()) {
-    if (edge->IsScar() && refusesScars) ThrowBadTopology();
+    if (edge->IsScar() && refusesScars) ThrowBadTopology(kEdgesWithoutCorners);
     if (!edge->IsFrozen()) edge->SetEndSurParamsFromTopology(this);
   }
 }
