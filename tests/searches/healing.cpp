@@ -1,6 +1,7 @@
 // Solids taken apart into faces that slip, joined again and healed: no sharp edge keeps a gap unless the operator tells
 // of it, no corner gets wider, and volume and soundness stay. The same with one of the operator's options, which KIND
-// names. SLIP tells how far faces slip, CUT=0 leaves the solids whole.
+// names; SWEPT=1 takes swept solids, and pairs of options. SLIP tells how far faces slip, CUT=0 leaves the solids
+// whole.
 #include <algorithm>
 #include <cmath>
 #include <memory>
@@ -9,6 +10,7 @@
 #include "Cutting.h"
 #include "KnownSolid.h"
 #include "MovedBody.h"
+#include "SweptProfile.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrBody.h"
@@ -27,6 +29,8 @@
 #include "VyrMathTransformation.h"
 #include "VyrPCurve.h"
 #include "VyrPoint.h"
+#include "VyrPrismBasic.h"
+#include "VyrRevolBasic.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTopHealOperator.h"
@@ -71,20 +75,22 @@ public:
     for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(joined))
       before_ = std::max(before_, edge->GetCurve()->GetGap());
     volume_ = std::abs(MeasureVolume(body)), room_ = room;
-    if (const std::string fault = Heal(joined, nullptr); !fault.empty()) return fault;
+    if (const std::string fault = Heal(joined, {}); !fault.empty()) return fault;
     const Option& option = kOptions[PickKind(dice_.Below(1000), std::size(kOptions))];
-    const std::string fault = Heal(joined, &option);
-    return fault.empty() ? "" : fault + " with " + option.name;
+    if (const std::string fault = Heal(joined, {&option}); !fault.empty()) return fault + " with " + option.name;
+    const Option& other = kOptions[isSwept_ ? dice_.Below(std::size(kOptions)) : 0];
+    const bool excludeEachOther = &option < kOptions + 2 && &other < kOptions + 2;
+    if (!isSwept_ || &other == &option || excludeEachOther) return "";
+    const std::string fault = Heal(joined, {&option, &other});
+    return fault.empty() ? "" : fault + " with " + option.name + " and " + other.name;
   }
 
 private:
-  std::string Heal(VyrBody* joined, const Option* option) {
+  std::string Heal(VyrBody* joined, const std::vector<const Option*>& options) {
     const std::unique_ptr<VyrTopHealOperator> op(VyrCreateTopHealOperator(factory_, &data_, joined));
     op->SetGlobalHealing(1);
-    if (option) {
-      const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(joined);
-      option->set(*op, edges[1 + dice_.Below(edges.Size())]);
-    }
+    const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(joined);
+    for (const Option* const option : options) option->set(*op, edges[1 + dice_.Below(edges.Size())]);
     op->Run();
     VyrBody* const healed = op->GetResult();
     if (!healed) return "nothing healed";
@@ -97,7 +103,7 @@ private:
     if (const double widest = GetWidestCorner(healed); widest > 3 * before_ + 2 * kResolution) {
       return "a corner as wide as " + std::to_string(widest) + ", before " + std::to_string(before_);
     }
-    return !option || option->closesAll ? CheckGaps(*op, healed) : "";
+    return std::ranges::all_of(options, &Option::closesAll) ? CheckGaps(*op, healed) : "";
   }
 
   // How far the ends of edges lie apart that meet there.
@@ -113,7 +119,25 @@ private:
     return widest;
   }
 
+  VyrBody* MakeSwept() {
+    const VyrMathAxis axis = SweptProfile::PickAxis(dice_);
+    VyrBody* const profile = SweptProfile(dice_).Make(*factory_, axis);
+    std::unique_ptr<VyrSweepBasic> op;
+    if (dice_.Chance(0.5)) {
+      const double turn = dice_.Chance(0.3) ? dice_.Between(0.1, 6) : VyrPI / 6 * (1 + dice_.Below(12));
+      op = std::make_unique<VyrRevolBasic>(factory_, &data_, profile, axis, 0, turn, 0);
+    } else {
+      const VyrMathVector slant = axis.GetFirstDirection() * (dice_.Chance(0.5) ? 0 : dice_.Below(3));
+      op = std::make_unique<VyrPrismBasic>(factory_, &data_, profile, axis.GetSecondDirection() + slant, 0,
+                                           dice_.Between(2, 30));
+    }
+    op->SetSurfacicResult(0);
+    op->Run();
+    return MakeFreeShells(op->GetResult());
+  }
+
   VyrBody* MakeBody() {
+    if (isSwept_) return MakeSwept();
     const KnownSolid first(static_cast<KnownSolid::Kind>(dice_.Below(4)), dice_);
     VyrBody* const body = MakeFreeShells(first.Make(*factory_));
     if (dice_.Chance(0.5) || GetSetting("CUT", 1) == 0) return body;
@@ -187,6 +211,7 @@ private:
     return "";
   }
 
+  const bool isSwept_ = GetSetting("SWEPT", 0) != 0;
   double before_ = 0, volume_ = 0, room_ = 0;
 };
 }  // namespace
