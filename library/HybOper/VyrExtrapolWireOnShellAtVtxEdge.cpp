@@ -79,12 +79,16 @@ void VyrExtrapolWireOnShellAtVtxOpr::JoinToStart(VyrEdge* edge) {
   context_->GetTopologicalOperator()->MergeVertices(start_.vertex, twin);
 }
 
-// A border that is only touched does not end the way, but parts it. Behind the first crossing the face is reached
-// through other faces.
+// The line so far may pass a corner of the shell on the other side of it; a new one begins in the corner.
 VyrListPtrVyrEdge VyrExtrapolWireOnShellAtVtxOpr::LayEdges() {
   const bool goesOnAsBefore = previousEdge_ && context_->GetOptions().useExistingGeometry;
-  VyrEdge* edge = goesOnAsBefore ? CreateEdgeOnExistingGeometry() : nullptr;
-  if (!edge) edge = CreateEdgeAndGeometry();
+  const VyrListPtrVyrEdge edges = goesOnAsBefore ? KeepOnFace(CreateEdgeOnExistingGeometry()) : VyrListPtrVyrEdge();
+  return edges.Size() ? edges : KeepOnFace(CreateEdgeAndGeometry());
+}
+
+// A border that is only touched does not end the way, but parts it. Behind the first crossing the face is reached
+// through other faces.
+VyrListPtrVyrEdge VyrExtrapolWireOnShellAtVtxOpr::KeepOnFace(VyrEdge* edge) {
   if (!edge) return {};
   int count = 0;
   short* positions = nullptr;

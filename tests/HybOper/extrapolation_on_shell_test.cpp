@@ -183,18 +183,23 @@ TEST_F(ExtrapolationOnShell, GoesOnFromBesideACorner) {
                // laid along an edge, and the next one, at their end
                {0.0009, 0.0001, 0.35},
                {0.0005, 3, 0.01},
-               {0.0007, -0.01, 0.04}};
+               {0.0007, -0.01, 0.04},
+               // on the other side of it than the face behind
+               {-0.0008, 3, 0.3}};
   for (const auto& [beside, before, angle] : cases) {
     SCOPED_TRACE(testing::Message() << beside << " beside, " << before << " before, at " << angle);
     const VyrMathVector way(std::cos(angle), std::sin(angle), 0), aside(-way.GetY(), way.GetX(), 0);
     const VyrMathPoint end = VyrMathPoint(10, 10, 0) + aside * beside - way * before;
     VyrBody* const wire = Lay(shell, {end - way * 5, end});
-    VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, shell);
-    Mark(op, wire, kMarkEnd);
-    const auto* const extension = static_cast<VyrWire*>(Run(op, wire, shell)->GetDomain(2));
-    ASSERT_TRUE(extension);
     const VyrMathPoint border = VyrMathPoint(10, 10, 0) + way * (10 / std::abs(way.GetX()));
-    EXPECT_LT(extension->GetVertex(extension->GetNbCells())->GetMathPoint().DistanceTo(border), 5e-3);
+    for (const int onOldCurve : {0, 1}) {
+      VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, shell);
+      op.SetUseExistingGeometry(onOldCurve);
+      Mark(op, wire, kMarkEnd);
+      const auto* const extension = static_cast<VyrWire*>(Run(op, wire, shell)->GetDomain(2));
+      ASSERT_TRUE(extension);
+      EXPECT_LT(extension->GetVertex(extension->GetNbCells())->GetMathPoint().DistanceTo(border), 5e-3);
+    }
   }
 }
 
