@@ -406,6 +406,8 @@ TEST_F(Checkers, BordersMeetInTheMiddleAndBesideACorner) {
   };
   using Contacts = std::vector<VyrCheckDiagnosis::Contact>;
   EXPECT_EQ(find({{0, 0}, {4, 4}, {4, 0}, {0, 4}}), std::pair(true, Contacts{VyrCheckDiagnosis::kCrossing}));
+  // A side that ends within the resolution of the other side of a slit.
+  EXPECT_TRUE(find({{0, 0}, {10, 0}, {10, 10}, {5.0006, 10}, {5, 4}, {5, 9.998}, {0, 9.998}}).first);
   // The sides of a notch may have corners before they part.
   EXPECT_EQ(find({{0, 0}, {10, 0}, {10, 4.9}, {6, 4.9996}, {2, 5}, {6.01, 5.0004}, {10, 5.1}, {10, 10}, {0, 10}}),
             std::pair(false, Contacts{}));

@@ -466,7 +466,8 @@ bool MayMeet(const Piece& piece, const Chord& a, const Piece& other, const Chord
 
 bool AreNear(const VyrEdge& a, const VyrEdge& b) {
   VyrMathBox boxes[2];
-  return a.GetBoundingBox(boxes[0]) && b.GetBoundingBox(boxes[1]) && boxes[0].IsIntersecting(boxes[1], 0);
+  const double resolution = a.GetTolerance().GetResolution();
+  return a.GetBoundingBox(boxes[0]) && b.GetBoundingBox(boxes[1]) && boxes[0].IsIntersecting(boxes[1], resolution);
 }
 
 // Numbers, among all uses of the border, of the edges that do not lie inside the face, and which of these edges are
@@ -677,8 +678,8 @@ std::optional<std::pair<VyrEdge*, VyrEdge*>> VyrFindNewBorderCrossing(
   const auto border = VyrFaceBorder::Get(face);
   std::optional<std::pair<VyrEdge*, VyrEdge*>> found;
   std::set<std::pair<int, int>> known;
-  const double room = 2 * std::max(face->GetTolerance().GetResolution(), border->GetGap());
-  NearPieces(border->GetFlatBorder(), areNew, room).Visit([&](int a, int b) {
+  const double resolution = face->GetTolerance().GetResolution(), room = 2 * std::max(resolution, border->GetGap());
+  NearPieces(border->GetFlatBorder(), areNew, room, resolution).Visit([&](int a, int b) {
     const std::pair<int, int> pair = std::minmax(a, b);
     if (!known.insert(pair).second) return false;
     const VyrBorderUse first = border->GetUses()[numbers[pair.first]], second = border->GetUses()[numbers[pair.second]];
