@@ -19,7 +19,8 @@ public:
   // The nodes at the ends of a piece without a length become one.
   void DropShort();
   // Sections no larger than a place, as where a corner hardly reaches out of the other operand: they would part a
-  // crumb. Not those that part a face, as beside a hole close to its border.
+  // crumb. Not those that part a face, as beside a hole close to its border, or the short edge at which two hang
+  // together.
   void DropCrumbs();
   // The section runs on a sheet beside them.
   void DropTouchesBeforeCrossings();
@@ -39,6 +40,8 @@ private:
   // Whether it leads from one edge to another one across a face. What stays on one of them is only in the gap of the
   // other one, too.
   bool PartsFace(const Piece& piece) const;
+  // Along an inner edge from border to border.
+  bool PartsBridge(const Piece& piece) const;
   // Whether the section comes to the border of one of the faces in which the piece lies only by way of this one. It
   // does so `without` the piece of that number, which is about to go.
   bool LeadsToBorder(const Piece& piece, const std::vector<VyrFewList<int>>& around, int without) const;

@@ -36,3 +36,14 @@ TEST_F(PanelsCutBesideJoints, ArePartedByAWallThatStaysBesideAShortJoint) {
     CheckParts(panel, wall, MeasureArea(panel), 0.01);
   }
 }
+
+// Below a hole the sheets hang together at a rest of their joint that is hardly longer than the resolution.
+TEST_F(PanelsCutBesideJoints, ArePartedAtAShortBridge) {
+  constexpr double kBridge = 0.002;
+  VyrBody* const sheets = Join({Keep(MakeSheet(*factory_, {-10, 0, 0}, kX * 10, kY * 20)),
+                                Keep(MakeSheet(*factory_, VyrMathO, kX * 10, kY * 20))});
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-3, kBridge, -5}, 6, 10, 10)));
+  VyrBody* const ring = SplitShell(sheets, block, 1);
+  const VyrMathVector way(3, 10, 0);
+  CheckParts(ring, Keep(MakeSheet(*factory_, VyrMathPoint(0, 0, -5) - way, way * 4, kZ * 10)), 340, 0.01);
+}

@@ -409,7 +409,8 @@ void VyrPieceSifter::UniteEndsBesideNodes(const std::vector<int>& degrees) {
   }
   for (int node = 0; node < static_cast<int>(degrees.size()); ++node) {
     if (nodes_[node].main >= 0 || !isEnd(node)) continue;
-    int other = nodes_.FindBeside(node, isEnd);
+    // What leads from one to the other has told that they are two places.
+    int other = nodes_.FindBeside(node, [&](int next) { return isEnd(next) && otherEnds[node] != next; });
     // What ends in a corner may go on from beside it.
     const bool isInCorner = nodes_[node].sides[0].vertex || nodes_[node].sides[1].vertex;
     const auto leadsOn = [&](int next) { return degrees[next] > 1 && otherEnds[node] != next; };
@@ -426,6 +427,18 @@ void VyrPieceSifter::UniteEndsBesideNodes(const std::vector<int>& degrees) {
   }
 }
 
+bool VyrPieceSifter::PartsBridge(const Piece& piece) const {
+  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+    const VyrCell* const support = piece.supports[k];
+    const auto isOnBorder = [&](int node) {
+      return nodes_[node].sides[k].vertex && operands_.IsOnFreeBorder(k, nodes_[node]);
+    };
+    return support->GetDimension() == 1 && std::ranges::all_of(piece.nodes, isOnBorder) &&
+           nodes_[piece.nodes[0]].sides[k].vertex != nodes_[piece.nodes[1]].sides[k].vertex &&
+           operands_.GetFacesBeside(k, static_cast<const VyrEdge*>(support)).Size() > 1;
+  });
+}
+
 void VyrPieceSifter::DropCrumbs() {
   if (!operands_[0].faces.Size() || !operands_[1].faces.Size()) return;
   VyrUnitedSets connected(nodes_.Size());
@@ -437,7 +450,8 @@ void VyrPieceSifter::DropCrumbs() {
   for (const Piece& piece : pieces_) {
     if (piece.isDropped) continue;
     const int head = connected.Find(piece.nodes[0]);
-    if (operands_.LieAcrossFace(nodes_[piece.nodes[0]], nodes_[piece.nodes[1]])) isLarge[head] = true;
+    if (operands_.LieAcrossFace(nodes_[piece.nodes[0]], nodes_[piece.nodes[1]]) || PartsBridge(piece))
+      isLarge[head] = true;
     for (const double at : {piece.from, 0.5 * (piece.from + piece.to), piece.to}) {
       if (piece.curve->EvalPoint({at, piece.curve}).DistanceTo(nodes_[head].point) > reach) isLarge[head] = true;
     }
