@@ -240,6 +240,11 @@ private:
   bool IsShorter(const Piece& piece, double length) const;
   // What leads from one place of a joint to another one and never leaves its gap parts nothing: it lies on the joint.
   void LayAlongJoints();
+  // Where the tip of a face has no width, what runs along its free border runs along the inner edge there, too: that
+  // leads on.
+  void LeaveBordersOfTips();
+  // False where it has no length on the edge.
+  bool LayAlong(Piece& piece, VyrEdge& edge) const;
   // Further off a way along the joint leads there.
   void EndAt(VyrVertex& corner, Piece& piece, int end, VyrEdge& joint, std::vector<Piece>& ways);
   // How many of the faces an edge bounds: 2 where there are more.

@@ -37,6 +37,23 @@ TEST_F(PanelsCutBesideJoints, ArePartedByAWallThatStaysBesideAShortJoint) {
   }
 }
 
+// A line has crossed the joint at a flat angle, and left a tip without width there. The circle touches the joint beside
+// it.
+TEST_F(PanelsCutBesideJoints, ArePartedByACircleThatPassesATipAtTheirJoint) {
+  constexpr double kRadius = 18.6;
+  VyrBody* const panel = MakeDome(0.00015);
+  for (const double slope : {0.002, 0.005}) {
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{30 - 70 * slope, -20, 50}, {30 + 20 * slope, 70, 50}}));
+    VyrBody* const half = SplitShell(panel, ProjectDown(line, panel), 1);
+    for (const double beyond : {0.0, 0.2}) {
+      SCOPED_TRACE(slope + beyond);
+      const VyrMathPoint middle(30 + kRadius, 50 + beyond * 0.00015 / slope, 50);
+      VyrBody* const circle = Keep(MakeArcs(*factory_, VyrMathAxis(middle, -kX, kY, -kZ), kRadius, 0, Vyr2PI));
+      CheckParts(half, ProjectDown(circle, half), MeasureArea(half), 0.05);
+    }
+  }
+}
+
 // Below a hole the sheets hang together at a rest of their joint that is hardly longer than the resolution.
 TEST_F(PanelsCutBesideJoints, ArePartedAtAShortBridge) {
   constexpr double kBridge = 0.002;

@@ -25,6 +25,7 @@
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrProjectionCrvSur.h"
+#include "VyrShellGaps.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
@@ -111,6 +112,7 @@ void VyrWireImages::FindPieces() {
     return piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], GetPoint(piece, 0.5));
   });
   std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
+  LeaveBordersOfTips();
   DropSeenInParts();
   DropWithinGaps();
   if (layDown_) {
@@ -466,10 +468,17 @@ void VyrWireImages::AddPiece(const Piece& piece) {
 // ---- Stringing
 
 void VyrWireImages::UniteEndsInCorners() {
-  const double reach = GetWidestReach() / 2;
   for (const Piece& piece : pieces_) {
     const VyrVertex* const corner = nodes_[piece.nodes[0]].sides[1].vertex;
     if (!corner || corner != nodes_[piece.nodes[1]].sides[1].vertex) continue;
+    // An earlier cut at a flat angle leaves a corner far wider than the gaps.
+    VyrListPtrVyrCell cells;
+    corner->GetBoundedCells(nullptr, cells);
+    VyrListPtrVyrEdge around;
+    for (VyrCell* const cell : cells) {
+      if (cell->GetDimension() == 1) around.Append(static_cast<VyrEdge*>(cell));
+    }
+    const double reach = std::max(GetWidestReach() / 2, VyrGetGapAround(*corner, around, corner->GetMathPoint()));
     const VyrMathPoint middle = GetPoint(piece, 0.5);
     if (std::max(middle.DistanceTo(GetPoint(piece, 0)), middle.DistanceTo(GetPoint(piece, 1))) < reach) {
       nodes_.UniteFar(piece.nodes[0], piece.nodes[1]);

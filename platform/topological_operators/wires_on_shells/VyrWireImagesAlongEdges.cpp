@@ -1,9 +1,11 @@
 // Where nothing of the shell lies beneath the wire, its image runs along edges of the faces beside it.
 #include <algorithm>
+#include <array>
 
 #include "VyrCurveConfusion.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrGeoViews.h"
@@ -119,5 +121,62 @@ void VyrWireImages::EndOnEdge(Piece& piece) {
     }
     const VyrSurParam at = piece.pcurve->EvalSurParam(piece.curve->ConvertParam(place.onEdge, piece.pcurve));
     piece.nodes[end] = AddNode(piece.step, end == 0 ? piece.from : piece.to, piece.face, place, at, isOwn[end]);
+  }
+}
+
+bool VyrWireImages::LayAlong(Piece& piece, VyrEdge& edge) const {
+  double places[2];
+  for (const int end : {0, 1}) {
+    VyrCrvParam at = VyrFindFootOn(edge, GetPoint(piece, end));
+    if (const VyrVertex* const corner = nodes_[piece.nodes[end]].sides[1].vertex) corner->GetParamOnEdge(&edge, at);
+    places[end] = at.GetParam();
+  }
+  if (places[0] == places[1]) return false;
+  piece.along = &edge;
+  piece.curve = edge.GetCurve();
+  piece.face = *std::ranges::find_if(faces_, [&](const VyrFace* face) { return edge.IsBounding(face); });
+  piece.pcurve = piece.curve->GetPCurve(piece.face->GetSurface());
+  piece.others.clear();
+  piece.start = places[0], piece.end = places[1];
+  return true;
+}
+
+void VyrWireImages::LayAlongJoints() {
+  for (Piece& piece : pieces_) {
+    if (piece.along) continue;
+    for (VyrEdge* const joint : FindGapsNear(piece, 0)) {
+      const double gap = joint->GetCurve()->GetGap();
+      const auto isOnJoint = [&](int node) {
+        const VyrContactSide& side = nodes_[node].sides[1];
+        return side.vertex ? side.vertex->IsBounding(joint) : side.edge == joint;
+      };
+      const auto isInGap = [&](double ratio) { return VyrGetDistanceFrom(*joint, GetPoint(piece, ratio)) <= gap; };
+      if (gap <= resolution_ || !isOnJoint(piece.nodes[0]) || !isOnJoint(piece.nodes[1])) continue;
+      if (std::ranges::all_of(std::array{0.1, 0.25, 0.5, 0.75, 0.9}, isInGap) && LayAlong(piece, *joint)) break;
+    }
+  }
+}
+
+void VyrWireImages::LeaveBordersOfTips() {
+  for (Piece& piece : pieces_) {
+    if (!piece.along || CountSides(*piece.along) != 1) continue;
+    const auto isBeside = [&](const VyrEdge& edge) {
+      return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, [&](double ratio) {
+        return VyrGetDistanceFrom(edge, GetPoint(piece, ratio)) < resolution_;
+      });
+    };
+    VyrListPtrVyrCell corners, around;
+    piece.along->GetAllCells(corners, 0);
+    for (const VyrCell* const corner : corners) corner->GetBoundedCells(nullptr, around);
+    for (VyrCell* const cell : around) {
+      if (cell->GetDimension() != 1 || cell == piece.along || !cell->IsBounding(piece.face)) continue;
+      auto* const edge = static_cast<VyrEdge*>(cell);
+      if (CountSides(*edge) != 2 || !isBeside(*edge) || !LayAlong(piece, *edge)) continue;
+      for (const int node : piece.nodes) {
+        VyrContactSide& side = nodes_[node].sides[1];
+        if (!side.vertex) side.edge = edge, side.onEdge = VyrFindFootOn(*edge, nodes_[node].point);
+      }
+      break;
+    }
   }
 }

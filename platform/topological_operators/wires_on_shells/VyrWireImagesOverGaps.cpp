@@ -530,36 +530,6 @@ void VyrWireImages::DropWithinGaps() {
   }
 }
 
-void VyrWireImages::LayAlongJoints() {
-  for (Piece& piece : pieces_) {
-    if (piece.along) continue;
-    for (VyrEdge* const joint : FindGapsNear(piece, 0)) {
-      const double gap = joint->GetCurve()->GetGap();
-      const auto isOnJoint = [&](int node) {
-        const VyrContactSide& side = nodes_[node].sides[1];
-        return side.vertex ? side.vertex->IsBounding(joint) : side.edge == joint;
-      };
-      const auto isInGap = [&](double ratio) { return VyrGetDistanceFrom(*joint, GetPoint(piece, ratio)) <= gap; };
-      if (gap <= resolution_ || !isOnJoint(piece.nodes[0]) || !isOnJoint(piece.nodes[1])) continue;
-      if (!std::ranges::all_of(std::array{0.1, 0.25, 0.5, 0.75, 0.9}, isInGap)) continue;
-      double places[2];
-      for (const int end : {0, 1}) {
-        VyrCrvParam at = VyrFindFootOn(*joint, GetPoint(piece, end));
-        if (const VyrVertex* const corner = nodes_[piece.nodes[end]].sides[1].vertex) corner->GetParamOnEdge(joint, at);
-        places[end] = at.GetParam();
-      }
-      if (places[0] == places[1]) continue;
-      piece.along = joint;
-      piece.curve = joint->GetCurve();
-      piece.face = *std::ranges::find_if(faces_, [&](const VyrFace* face) { return joint->IsBounding(face); });
-      piece.pcurve = piece.curve->GetPCurve(piece.face->GetSurface());
-      piece.others.clear();
-      piece.start = places[0], piece.end = places[1];
-      break;
-    }
-  }
-}
-
 void VyrWireImages::DropWithinGaps(std::vector<std::vector<int>>& chains) const {
   for (std::size_t i = chains.size(); i-- > 0 && chains.size() > 1;) {
     const auto isInOtherChain = [&](const Piece& other) {
