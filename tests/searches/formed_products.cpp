@@ -1,7 +1,8 @@
 // Products made by operators of all kinds, each with sizes from the dice: bodies that are swept, embossed within a
 // parallel of a face's outline, engraved, and get their faces moved; panels that are joined, healed, parted and
-// flanged; parts pressed of two skins; half shells of a housing; solids of joined faces beside exact ones. Nearly all
-// sizes follow from closed forms. PRODUCT=name takes one of them only, GAP sets how far faces lie apart.
+// flanged; parts pressed of two skins; half shells of a housing; the box of a wing; solids of joined faces beside exact
+// ones. Nearly all sizes follow from closed forms. PRODUCT=name takes one of them only, GAP sets how far faces lie
+// apart.
 #include <algorithm>
 #include <cmath>
 #include <functional>
@@ -631,6 +632,128 @@ private:
 void MakeHousing(Workshop& shop, Dice& dice) {
   Housing(shop, dice).Run();
 }
+
+// The box of a wing: free-form skins round a nose, hollow, tapered and twisted. Its parts are cut and added where faces
+// run into each other smoothly, and where what is cut lies in a skin already.
+class Wing {
+public:
+  Wing(Workshop& shop, Dice& dice) : shop_(shop), dice_(dice), former_(shop), factory_(*shop.GetFactory()) {}
+
+  void Run() {
+    for (int part = 0; part < 3; ++part) outer_[part] = MakeSurface(part);
+    VyrBody* const solid = former_.Trim(MakeRoom(0, length_, 0), MakeCover(0), NEGATIVE_POSITIVE_SIDE);
+    inner_ = former_.Trim(MakeRoom(0, length_, wall_), MakeCover(wall_), NEGATIVE_POSITIVE_SIDE);
+    skin_ = shop_.Cut(solid, inner_);
+    constexpr void (Wing::*kSteps[])() = {&Wing::AddRib, &Wing::CutNose, &Wing::AddOther, &Wing::SetRivet, &Wing::Line};
+    for (int i = 0; i < 2; ++i) (this->*kSteps[dice_.Below(5)])();
+  }
+
+private:
+  // Places on the lower skin from the back to the nose, round it, and on the upper one, at a share of the length.
+  std::vector<VyrMathPoint> GetPoles(int part, double share) const {
+    constexpr double kAlong[] = {0.03, 0.12, 0.35, 0.6, 0.85, 1}, kHigh[] = {0.28, 0.52, 0.68, 0.42, 0.3, 0.2};
+    constexpr double kBulge = 0.5;
+    const double size = 1 - share * (1 - taper_), turn = share * twist_;
+    const auto at = [&](int i, int side) {
+      const double x = wide_ * size * (kAlong[i] - 0.25), z = wide_ * size * side * thick_ * kHigh[i];
+      return VyrMathPoint(x * std::cos(turn) + z * std::sin(turn) + share * sweep_, share * length_,
+                          z * std::cos(turn) - x * std::sin(turn) + share * rise_);
+    };
+    if (part == 1) {
+      const VyrMathPoint low = at(0, -1), high = at(0, 1);
+      return {low, low - (at(1, -1) - low) * kBulge, high - (at(1, 1) - high) * kBulge, high};
+    }
+    std::vector<VyrMathPoint> poles;
+    for (int i = 0; i < 6; ++i) poles.push_back(part == 0 ? at(5 - i, -1) : at(i, 1));
+    return poles;
+  }
+  // Straight from end to end, and somewhat longer than the wing.
+  VyrSurface* MakeSurface(int part) {
+    std::vector<VyrMathPoint> poles;
+    const std::vector<VyrMathPoint> root = GetPoles(part, 0), tip = GetPoles(part, 1);
+    for (const double share : {-0.05, 1.05}) {
+      for (std::size_t i = 0; i < root.size(); ++i) poles.push_back(root[i] + (tip[i] - root[i]) * share);
+    }
+    const int count = static_cast<int>(root.size());
+    const double across = part == 1 ? 0.1 * wide_ : wide_;
+    return factory_.CreateNurbsSurface(count - 1, {0, across}, {count, count}, 1, {0, length_}, {2, 2}, poles);
+  }
+  VyrBody* MakeCover(double depth) {
+    VyrListPtrVyrBody sheets;
+    for (VyrSurface* const surface : outer_) {
+      sheets.Append(MakeSurfaceBody(factory_, depth == 0 ? surface : factory_.CreateOffsetSurface(surface, -depth)));
+    }
+    return former_.Join(sheets, 0.01);
+  }
+  // All between two places along the wing, and between a share of its width and the same at the tip.
+  VyrBody* MakeRoom(double from, double to, double wall, double share = 0.9) {
+    const auto at = [&](double y) {
+      const double part = y / length_;
+      return (share - 0.25) * wide_ * (1 - part * (1 - taper_)) + part * sweep_ - wall;
+    };
+    const double far = 3 * wide_;
+    return shop_.Prism({{-far, from, -far}, {at(from), from, -far}, {at(to), to, -far}, {-far, to, -far}},
+                       kZ * 2 * far);
+  }
+  // A place where the nose meets the upper skin.
+  VyrMathPoint GetSeam(double share) const {
+    const VyrMathPoint root = GetPoles(2, 0)[0], tip = GetPoles(2, 1)[0];
+    return root + (tip - root) * share;
+  }
+
+  // With a flange along the skin, which it leaves or enters by the wing's taper.
+  void AddRib() {
+    const double y = dice_.Between(0.1, 0.9) * length_;
+    VyrBody* const plane = shop_.Sheet({-3 * wide_, y, -3 * wide_}, kZ * 6 * wide_, kX * 6 * wide_);
+    VyrBody* const rib = former_.Split(plane, inner_, POSITIVE_POSITIVE_SIDE);
+    VyrBody* const inset = former_.Offset(former_.GetOutline(rib), rib, dice_.Between(1, 4));
+    VyrBody* const web = former_.Push(former_.Split(rib, inset, POSITIVE_POSITIVE_SIDE), kY, 2);
+    VyrBody* const flange = former_.Push(former_.Split(rib, inset, NEGATIVE_POSITIVE_SIDE), kY, 6);
+    shop_.Unite(skin_, shop_.Unite(web, flange));
+  }
+  // Along the seam.
+  void CutNose() {
+    const VyrMathPoint root = GetSeam(-0.1);
+    const VyrMathVector along = GetSeam(1.1) - root, up = kZ - along * ((along * kZ) / (along * along));
+    shop_.Part(skin_, shop_.Sheet(root - up * wide_, along, up * 3 * wide_));
+  }
+  // The wing of the other side.
+  void AddOther() {
+    const VyrMathTransformation mirror({kX, kY * -1, kZ}, {});
+    shop_.Unite(skin_, MakeMoved(skin_, mirror));
+  }
+  // Its axis on the seam, or so far beside it that it touches.
+  void SetRivet() {
+    const double share = dice_.Between(0.1, 0.9), radius = dice_.Between(0.5, 3);
+    const VyrMathVector along = GetSeam(1) - GetSeam(0);
+    VyrMathVector normal = along ^ (GetPoles(2, share)[1] - GetPoles(2, share)[0]);
+    normal.Normalize();
+    VyrMathVector beside = normal ^ along;
+    beside.Normalize();
+    const VyrMathPoint at = GetSeam(share) + beside * (dice_.Chance(0.4) ? radius : 0);
+    skin_ = shop_.Cut(skin_, shop_.Pin(at - normal * 6, normal, radius, 12));
+  }
+  // A second layer inside.
+  void Line() {
+    VyrBody* const room = MakeRoom(0, length_, wall_);
+    VyrBody* const rest = former_.Trim(room, MakeCover(wall_ + dice_.Between(0.5, 1)), NEGATIVE_POSITIVE_SIDE);
+    skin_ = shop_.Unite(skin_, shop_.Cut(inner_, rest));
+  }
+
+  Workshop& shop_;
+  Dice& dice_;
+  Former former_;
+  VyrGeoFactory& factory_;
+  const double wide_ = dice_.Between(250, 400), length_ = dice_.Between(200, 600), thick_ = dice_.Between(0.1, 0.18);
+  const double taper_ = dice_.Chance(0.2) ? 1 : dice_.Between(0.5, 1), twist_ = dice_.Between(-0.08, 0.04);
+  const double sweep_ = dice_.Between(-20, 80), rise_ = dice_.Between(0, 40), wall_ = dice_.Between(0.5, 1.2);
+  VyrSurface* outer_[3] = {};
+  VyrBody *inner_ = nullptr, *skin_ = nullptr;
+};
+
+void MakeWing(Workshop& shop, Dice& dice) {
+  Wing(shop, dice).Run();
+}
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -641,5 +764,6 @@ int main(int argc, char** argv) {
                          {"gasket", MakeGasket},
                          {"housing", MakeHousing},
                          {"pressing", MakePressing},
-                         {"twins", MakeTwins}});
+                         {"twins", MakeTwins},
+                         {"wing", MakeWing}});
 }
