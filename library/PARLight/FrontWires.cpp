@@ -4,6 +4,7 @@
 #include <cmath>
 #include <deque>
 #include <map>
+#include <numeric>
 #include <optional>
 #include <set>
 #include <utility>
@@ -621,6 +622,23 @@ void FrontWires::DropLoose(std::vector<Part>& parts, Fits fits) const {
   }
 }
 
+// Beside a gap the front may go to and fro by as much, and cross itself: there all is one place.
+void FrontWires::MergeShort(std::vector<Part>& parts) const {
+  const auto isShort = [&](const Part& part) {
+    return !part.isFree[0] && !part.isFree[1] && MeasureLength(part.nodes) <= 2 * gap_;
+  };
+  std::vector<int> places(joints_);
+  std::iota(places.begin(), places.end(), 0);
+  for (const Part& part : parts) {
+    const int kept = places[part.joints[0]], gone = places[part.joints[1]];
+    if (isShort(part)) std::ranges::replace(places, gone, kept);
+  }
+  std::erase_if(parts, isShort);
+  for (Part& part : parts) {
+    for (int& joint : part.joints) joint = places[joint];
+  }
+}
+
 // Two lines that cross between the sides of a gap do so on no face: each ends at one of these.
 void FrontWires::JoinInGaps(std::vector<Part>& parts) const {
   const std::shared_ptr<const VyrFaceTree> faces = VyrFaceTree::Get(VyrCellsOf<VyrFace>(shell_));
@@ -633,6 +651,7 @@ void FrontWires::JoinInGaps(std::vector<Part>& parts) const {
   DropLoose(parts, [&](const Part& part) {
     return VyrIsAcrossGaps(*faces, part.nodes.front().point, part.nodes.back().point);
   });
+  MergeShort(parts);
   const Ends ends(parts, joints_);
   for (const Part& part : parts) {
     if (!ends.IsLoose(part, 1)) continue;
@@ -656,26 +675,11 @@ std::vector<FrontWires::Chain> FrontWires::JoinParts(std::vector<Part> kept) con
     isUsed[*next] = 1;
     return *next;
   };
-  // Where the front crosses itself within a gap, a part may only lead back to where the line has been: then the line
-  // takes another one at the last place that has it.
-  const auto goBack = [&](std::deque<int>& order) {
-    const Part& last = kept[order.back()];
-    if (last.isFree[1] || last.joints[1] == kept[order.front()].joints[0]) return false;
-    const auto hasOther = [&](int part) {
-      return std::ranges::any_of(atJoints[0][kept[part].joints[1]], [&](int i) { return !isUsed[i]; });
-    };
-    const auto fork = std::find_if(order.rbegin(), order.rend(), hasOther);
-    if (fork == order.rend()) return false;
-    order.erase(fork.base(), order.end());
-    return true;
-  };
   std::vector<Chain> chains;
   for (std::size_t i = 0; i < kept.size(); ++i) {
     if (std::exchange(isUsed[i], 1)) continue;
     std::deque<int> order{static_cast<int>(i)};
-    do {
-      for (int next; (next = takeNext(kept[order.back()].joints[1], 0)) >= 0;) order.push_back(next);
-    } while (goBack(order));
+    for (int next; (next = takeNext(kept[order.back()].joints[1], 0)) >= 0;) order.push_back(next);
     Chain chain;
     chain.isClosed = kept[order.back()].joints[1] == kept[order.front()].joints[0];
     for (int next; !chain.isClosed && (next = takeNext(kept[order.front()].joints[0], 1)) >= 0;) order.push_front(next);
@@ -694,9 +698,10 @@ std::vector<FrontWires::Chain> FrontWires::JoinParts(std::vector<Part> kept) con
 
 void FrontWires::Connect(Piece& piece, Piece& next) const {
   VyrTraceNode &end = piece.nodes.back(), &start = next.nodes.front();
-  constexpr double kMost = 3;  // what is wider is the gap of a joint
+  constexpr double kMost = 3;  // what is wider is the gap of a joint, or a tangle beside that
   const double apart = end.point.DistanceTo(start.point);
-  if (apart <= resolution_ / 2 || apart > kMost * resolution_) return;
+  const double most = std::max(kMost * resolution_, piece.face == next.face ? 2 * kMost * gap_ : 0);
+  if (apart <= resolution_ / 2 || apart > most) return;
   const VyrTraceNode moved = MoveTo(start.point, piece.face, end);
   // Beside a corner both may reach beyond the other one: led back, a short one would be no curve.
   const bool isShorter = piece.face == next.face && MeasureLength(piece.nodes) < MeasureLength(next.nodes);

@@ -62,6 +62,7 @@ private:
   struct Ends;
   template <class Fits>
   void DropLoose(std::vector<Part>& parts, Fits fits) const;
+  void MergeShort(std::vector<Part>& parts) const;
   void JoinInGaps(std::vector<Part>& parts) const;
   std::vector<Chain> JoinParts(std::vector<Part> kept) const;
   // What was left out between them may be longer than a place.
