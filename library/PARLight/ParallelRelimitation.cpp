@@ -166,7 +166,8 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
   }
   const bool isBroken = run.isBroken && !distanceTool_->MeasuresInSpace();
   bool isWhole = CheckEndsInSpace(run) && !run.isParted && !isBroken && HasNoOpenEnds(run);
-  if (run.relimited && (!isWhole || LeadsTooNear(run)) && !MayLieApart(run) && TraceFront(run, false)) {
+  const bool isDoubtful = run.relimited && (!isWhole || LeadsTooNear(run));
+  if ((isDoubtful || LacksMost(run)) && !MayLieApart(run) && TraceFront(run, false)) {
     isWhole = true;
   } else if (run.relimited && run.hasOpenCorner) {
     TraceOpenCorners(run);
@@ -210,6 +211,20 @@ bool VyrTopParallelCx2::LeadsTooNear(VyrParallelRun& run) {
   if (run.level < VyrNewestKroLevel || options_.noTrim) return false;
   const bool hasCorners = wire_->GetDomain(1)->IsClosed() || run.parallels.size() > 1;
   return ComesNearAlongShell(run) || (hasCorners && ComesNear(run, true));
+}
+
+// Hardly anything is left of the pieces of a ring, as when its inset has collapsed, or when they missed one another.
+bool VyrTopParallelCx2::LacksMost(const VyrParallelRun& run) const {
+  if (distanceTool_->MeasuresInSpace() || !wire_->GetDomain(1)->IsClosed()) return false;
+  const auto measure = [](const VyrBody* wires) {
+    double length = 0;
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wires)) length += edge->GetLength();
+    return length;
+  };
+  constexpr double kLeast = 0.1;
+  double drawn = 0;
+  for (const VyrG1Parallel& parallel : run.parallels) drawn += measure(parallel.raw);
+  return (run.relimited ? measure(run.relimited) : 0) < kLeast * drawn;
 }
 
 // In space the pieces of an open wire may, and those that the border parts.
