@@ -396,7 +396,11 @@ TEST_F(TrimsOfJoinedSheets, OfRoundedBlocksThatWereCutByTheirCopies) {
                {"an edge between corners that become one",
                 {3, 2, 2, 3},
                 {{4, {0, 0.003, 0.0022}}, {5, {0, 0, 0.0023}}},
-                {{kCut, kX * 1.032}, {kCut, kY * 3}}}};
+                {{kCut, kX * 1.032}, {kCut, kY * 3}}},
+               {"from one sheet to the next inside both",
+                {1, 0, 4, 0},
+                {{4, {0.001, 0.001, 0}}, {6, {-0.003, 0, 0}}, {7, {0.002, 0, 0}}},
+                {{kCut, {0, 9, 5}}, {kCommon, kY * 4}}}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody* exact = MakeRoundedBlock(it.radii);

@@ -209,6 +209,14 @@ std::optional<VyrContactSide> VyrNodeLayer::FindSideBetween(const std::vector<Pi
            std::ranges::any_of(passes, isOn, [](const VyrContactSide& pass) { return pass.GetCell(); });
   };
   if (std::ranges::all_of(cells, liesIn)) return std::nullopt;
+  // Where sheets lie on each other one may take over from the next one inside both.
+  const auto liesInAll = [&](const PieceEnd& end) {
+    return std::ranges::all_of(cells, [&](const VyrCell* one) {
+      return one->GetDimension() == 2 && (end.piece->supports[number] == one ||
+                                          std::ranges::count(end.piece->others[number], one, &VyrWayInFace::face) > 0);
+    });
+  };
+  if (known->GetDimension() == 2 && std::ranges::any_of(ends, liesInAll)) return std::nullopt;
   double reach = nodes_.GetReach(node);
   for (const VyrCell* const cell : cells) {
     const double gap =
