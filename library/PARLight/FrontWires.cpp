@@ -294,9 +294,9 @@ FrontWires::FrontWires(VyrBody* shell, const ShellFront& front, double distance)
 
 FrontWires::~FrontWires() = default;
 
-// A part ends where the front comes over an edge, turns back or has a corner, and between two families, so that lines
-// and circles are seen as such. What is too short for a curve is left out; its neighbours meet there.
-// Follows the ends of the strings, and begins another part where these turn back or the front breaks off.
+// Follows the ends of the strings. A part ends where the front comes over an edge, turns back or has a corner, and
+// between two families, so that lines and circles are seen as such. What is too short for a curve is left out; its
+// neighbours meet there.
 class FrontWires::PartFinder {
 public:
   PartFinder(FrontWires& owner, bool isFreeAtStart) : owner_(owner), strings_(owner.front_.GetStrings()) {

@@ -318,8 +318,7 @@ LevelLines::End LevelLines::Follow(const Spot& start, int sense, Pieces& pieces)
     }
     const bool isBack = done > resolution_ && next->node.point.DistanceTo(first->node.point) < kAtVertex * resolution_;
     done += length;
-    if (!isSmooth) begin(*next);  // a corner
-    if (isSmooth) pieces.back().nodes.push_back(next->node);
+    isSmooth ? pieces.back().nodes.push_back(next->node) : begin(*next);  // at a corner
     if (isBack) return kClosed;
     at = *next;
     if (!exit) {

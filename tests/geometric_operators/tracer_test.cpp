@@ -51,8 +51,6 @@ TEST(Tracer, LeavesOneNodeOfACurveInOnePlace) {
   EXPECT_EQ(nodes.size(), 1u);
 }
 
-}  // namespace
-
 // A curve is carried on beyond its ends as its last spans run: none may be so short that only rounding tells how.
 TEST(Tracer, LeavesNoSpanOfRoundingAtAnEnd) {
   std::vector<VyrTraceNode> nodes;
@@ -69,3 +67,5 @@ TEST(Tracer, LeavesNoSpanOfRoundingAtAnEnd) {
   ASSERT_EQ(nodes.size(), 3u);
   EXPECT_DOUBLE_EQ(nodes.back().x[1], Circle::kRadius * std::sin(0.2 + 5e-7));
 }
+
+}  // namespace

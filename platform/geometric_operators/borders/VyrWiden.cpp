@@ -52,7 +52,8 @@ VyrSurLimits VyrWiden(const VyrSurface& surface, const VyrSurLimits& limits) {
       low[k] = lowest[k], high[k] = highest[k];
       continue;
     }
-    const bool isLowBeyond = low[k] - margin<lowest[k], isHighBeyond = high[k] + margin> highest[k];
+    const bool isLowBeyond = low[k] - margin < lowest[k];
+    const bool isHighBeyond = high[k] + margin > highest[k];
     low[k] -= isLowBeyond ? GetRoomBeyond(surface, limits, k, 0, margin, least) : margin;
     high[k] += isHighBeyond ? GetRoomBeyond(surface, limits, k, 1, margin, least) : margin;
   }
