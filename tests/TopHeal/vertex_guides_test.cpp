@@ -249,6 +249,28 @@ TEST_F(VertexGuides, AFlatFoldIsClosedWhereItsHalvesStillMeet) {
   }
 }
 
+// Walls of a step lean towards each other by 3 degrees, so that they meet 0.08 beside their edge. Where one lid has
+// slipped, too, the corner there may move as far, but not the one at the other lid.
+TEST_F(VertexGuides, AFlatFoldDrawsNoCornerApart) {
+  constexpr double kStep = 0.004, kSlip = 0.016, kLean = 0.5;
+  const Polygon profile{{0, 0, 0}, {10, 0, 0}, {10, 0, 10}, {10 - kLean, 0, 20}, {0, 0, 20}};
+  std::vector<Polygon> faces{profile, {profile.rbegin(), profile.rend()}};
+  for (VyrMathPoint& corner : faces[1]) corner += VyrMathVector(0, 10 + kSlip, 0);
+  for (size_t i = 0; i < profile.size(); ++i) {
+    const VyrMathVector along(0, 10, 0), step(i == 2 ? kStep : 0, 0, 0);
+    const VyrMathPoint from = profile[i] + step, to = profile[(i + 1) % profile.size()] + step;
+    faces.push_back({from, from + along, to + along, to});
+  }
+  VyrBody* const healed = Heal(JoinPolygons(faces), kSlip);
+  ASSERT_TRUE(healed);
+  for (const VyrVertex* const vertex : CellsOf<VyrVertex>(healed)) {
+    const VyrPoint& ends = *vertex->GetPoint();
+    for (int i = 1; i <= ends.GetNbPoints(); ++i) {
+      EXPECT_LT(ends.GetPoint(i)->GetMathPoint().DistanceTo(ends.GetPoint(1)->GetMathPoint()), kSlip);
+    }
+  }
+}
+
 // The three faces of a corner meet without the edge that has to stay; else it would hold its neighbours, and they
 // theirs.
 TEST_F(VertexGuides, AnEdgeFrozenDuringTheRunLeavesACornerFree) {

@@ -224,8 +224,15 @@ bool EdgeIntersection::TakeOrientationFromEnds() {
   const double atStart = ends[0].DistanceTo(guides[0]), atEnd = ends[1].DistanceTo(guides[1]);
   const double length = ends[0].DistanceTo(ends[1]);
   const double far = 100 * run_.resolution;
-  // Surfaces that hardly meet here may do so elsewhere.
-  const bool isElsewhere = !run_.flexibleMode && std::max(atStart, atEnd) > far;
+  // Surfaces that hardly meet here may do so elsewhere. Or they meet beside a corner that is open: an edge that went
+  // there would draw it apart.
+  const auto isAside = [&](int end, double distance) {
+    VyrTopHealVertex* const vertex = VyrCastToHealVertex(edge_.ends_[end].vertex);
+    if (distance <= run_.resolution) return false;
+    vertex->ComputeGap(true, false);
+    return distance > std::min(far, vertex->GetGap() + run_.resolution);
+  };
+  const bool isElsewhere = !run_.flexibleMode && (isAside(0, atStart) || isAside(1, atEnd));
   const bool isReversed = isElsewhere || (atStart > far && atEnd > far && std::abs(atStart - atEnd) < far);
   bool isDegenerate = length < 5 * run_.resolution;
   if (isDegenerate && run_.flexibleMode && length > 2 * run_.resolution) {
