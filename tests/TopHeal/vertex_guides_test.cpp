@@ -17,6 +17,7 @@
 #include "VyrMathTransformation.h"
 #include "VyrPlane.h"
 #include "VyrPoint.h"
+#include "VyrRevolBasic.h"
 #include "VyrShell.h"
 #include "VyrSphere.h"
 #include "VyrTopData.h"
@@ -92,6 +93,19 @@ protected:
       EXPECT_NEAR(points.back().DistanceTo(record->surfaces[1]->EvalPoint(record->params[1])), 0, 1e-9);
     }
     return points;
+  }
+
+  // How far the ends of edges lie apart that meet in a corner.
+  static double GetWidest(const VyrBody* body) {
+    double widest = 0;
+    for (const VyrVertex* const vertex : CellsOf<VyrVertex>(body)) {
+      const VyrPoint& ends = *vertex->GetPoint();
+      for (int i = 1; i <= ends.GetNbPoints(); ++i) {
+        const VyrMathPoint end = ends.GetPoint(i)->GetMathPoint();
+        for (int k = 1; k < i; ++k) widest = std::max(widest, end.DistanceTo(ends.GetPoint(k)->GetMathPoint()));
+      }
+    }
+    return widest;
   }
 
   VyrTopData data_{configuration_.get()};
@@ -263,11 +277,27 @@ TEST_F(VertexGuides, AFlatFoldDrawsNoCornerApart) {
   }
   VyrBody* const healed = Heal(JoinPolygons(faces), kSlip);
   ASSERT_TRUE(healed);
-  for (const VyrVertex* const vertex : CellsOf<VyrVertex>(healed)) {
-    const VyrPoint& ends = *vertex->GetPoint();
-    for (int i = 1; i <= ends.GetNbPoints(); ++i) {
-      EXPECT_LT(ends.GetPoint(i)->GetMathPoint().DistanceTo(ends.GetPoint(1)->GetMathPoint()), kSlip);
-    }
+  EXPECT_LT(GetWidest(healed), 1.1 * kSlip);
+}
+
+// A half-turned body whose walls lean towards each other by 5 degrees. Once they have slipped, the edge between them
+// keeps its gap. So must those in which the walls end: they would meet 0.09 beside its end.
+TEST_F(VertexGuides, EdgesStayAtTheEndOfOneThatCannotBeHealed) {
+  PatchBody profile(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 0, 1}));
+  profile.AddFace(
+      plane,
+      {profile.MakePolygon(plane, {{0, 0, plane}, {10, 0, plane}, {10, 10, plane}, {9.2, 20, plane}, {0, 20, plane}})});
+  VyrRevolBasic turn(factory_, &data_, Keep(profile.MakeShell()), VyrMathAxis(), 0, VyrPI, 0);
+  turn.SetSurfacicResult(0);
+  turn.Run();
+  VyrBody* const body = Keep(MakeFreeShells(Keep(turn.GetResult())));
+  for (const int way : {9, 59}) {
+    SCOPED_TRACE(way);
+    VyrBody* const joined = Keep(Join(TakeApartAndSlip(body, 0.004, way), 0.1));
+    VyrBody* const healed = Heal(joined, 0.012);
+    ASSERT_TRUE(healed);
+    EXPECT_LT(GetWidest(healed), 1.5 * GetWidest(joined));
   }
 }
 

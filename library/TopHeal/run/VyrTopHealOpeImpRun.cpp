@@ -19,12 +19,14 @@
 #include "HealedCrossings.h"
 #include "HealedTopology.h"
 #include "VyrBody.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrGrownShapes.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrPoint.h"
 #include "VyrSurface.h"
 #include "VyrTopHealCanonicalXMgr.h"
 #include "VyrTopHealContainer.h"
@@ -36,6 +38,7 @@
 #include "VyrTopHealLoopCorner.h"
 #include "VyrTopHealRunTimes.h"
 #include "VyrTopHealVertex.h"
+#include "VyrVertex.h"
 
 namespace {
 // While it lives, changes of state wait: the lists can be walked. They are forgotten when the walk fails.
@@ -106,6 +109,39 @@ void ForHealedEdges(Container& container, Step step) {
   ForFreeEdges(container, ifHealed);
 }
 
+// How far the ends of edges lie apart that meet there.
+double GetWidth(const VyrVertex& vertex) {
+  const VyrPoint& ends = *vertex.GetPoint();
+  double width = 0;
+  for (int i = 1; i <= ends.GetNbPoints(); ++i) {
+    const VyrMathPoint end = ends.GetPoint(i)->GetMathPoint();
+    for (int k = 1; k < i; ++k) width = std::max(width, end.DistanceTo(ends.GetPoint(k)->GetMathPoint()));
+  }
+  return width;
+}
+
+// The healed edges of corners that are much wider than before, since they went with their faces there and another edge
+// could not. Corners of more than three faces may widen when all their edges are closed.
+VyrListPtrVyrEdge FindEdgesThatPart(const Container& container, double resolution) {
+  constexpr double kMost = 3;  // in gaps
+  VyrListPtrVyrEdge found;
+  for (int i = 1; i <= container.GetNbHealVertices(); ++i) {
+    VyrTopHealVertex* const vertex = container.GetHealVertex(i);
+    const VyrVertex* const result = vertex->GetNewVertex();
+    if (!result || !vertex->HasGap() || GetWidth(*result) <= kMost * vertex->GetGap() + resolution) continue;
+    VyrListPtrVyrTopHealEdge edges;
+    vertex->GetEdges(edges);
+    const auto isClosed = [&](const VyrTopHealEdge* edge) {
+      return edge->IsHealed() && edge->GetHealedCurve()->GetGap() <= resolution;
+    };
+    if (std::ranges::all_of(edges, isClosed)) continue;
+    for (const VyrTopHealEdge* const edge : edges) {
+      if (edge->IsHealed()) found.AppendIfAbsent(edge->GetEdge());
+    }
+  }
+  return found;
+}
+
 // Adds up its time when the run is timed.
 class Timed {
 public:
@@ -147,7 +183,8 @@ int VyrTopHealOpeImp::RunOperator() {
   return 0;
 }
 
-// False when borders or faces of the result cross where they did not before: edges there are frozen for the next run.
+// False when borders or faces of the result cross where they did not before, or a corner has come apart: edges there
+// are frozen for the next run.
 bool VyrTopHealOpeImp::RunOnce(bool mayRunAgain) {
   VyrGrownShapes grownShapes(factory_);
   grownShapes_ = &grownShapes;
@@ -180,16 +217,20 @@ bool VyrTopHealOpeImp::RunOnce(bool mayRunAgain) {
 
 bool VyrTopHealOpeImp::FreezeEdgesThatCross(bool mayFreeze) {
   if (!options_.globalHealing || options_.sketcherMode || !container_->GetResultBodyIfAny()) return false;
+  const auto freeze = [&](const VyrListPtrVyrEdge& edges) {
+    bool isAnyFrozen = false;
+    for (VyrEdge* const edge : edges) {
+      if (!mayFreeze || named_.Has(edge)) continue;
+      named_.Add(named_.frozenEdges, edge);
+      crossingEdges_.Append(edge);
+      isAnyFrozen = true;
+    }
+    return isAnyFrozen;
+  };
   const VyrListPtrVyrEdge crossing = HealedCrossings(*container_, resolution_).FindEdges(named_);
-  bool isAnyFrozen = false;
-  for (VyrEdge* const edge : crossing) {
-    if (!mayFreeze || named_.Has(edge)) continue;
-    named_.Add(named_.frozenEdges, edge);
-    crossingEdges_.Append(edge);
-    isAnyFrozen = true;
-  }
+  const bool isAnyFrozen = freeze(crossing);
   if (crossing.Size() && !isAnyFrozen) ThrowBadTopology(kStillCross);
-  return isAnyFrozen;
+  return freeze(FindEdgesThatPart(*container_, resolution_)) || isAnyFrozen;
 }
 
 void VyrTopHealOpeImp::StartAgain() {
