@@ -5,14 +5,13 @@
 
 #include "GuideEnds.h"
 #include "HybridFactories.h"
+#include "OffsetBand.h"
 #include "ParallelChecks.h"
-#include "ParallelJunction.h"
 #include "PlaceOnWire.h"
 #include "SaveForDebug.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
-#include "VyrCompositeLaw.h"
 #include "VyrDistanceTool.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
@@ -160,11 +159,7 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, bo
   if (VyrIsMissing({wires, kept})) return;
   const bool usesMiddle =
       level >= VyrKroVersionLevel_Parallel_VertexOfDomain || CheckEnvOrVersion("TarsenGI01", 0, nullptr);
-  double least = 0, greatest = 0;
-  if (const VyrLaw* const law = distanceTool_ ? distanceTool_->GetLaw() : nullptr) law->GetExtrema(least, greatest);
-  // The straight ends of a thick wire's parallel run through those of the wire.
-  const bool mustStayApart =
-      least == greatest && extrapolationTool_ && extrapolationTool_->GetExtrapInfo() != VyrExtrapolThickWireStraight;
+  const std::optional<double> band = extrapolationTool_ ? OffsetBand::FindWidth(*extrapolationTool_) : std::nullopt;
   // Where the parallel is some way off. Such a place lies on neither side, and counts as out of matter.
   const auto isOnGuide = [&](VyrVertex* vertex) {
     double offset = 0, distance = 0;
@@ -189,9 +184,9 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, bo
     if (VyrIsMissing({wire})) continue;
     // Where the guide parts its two sides the nearest place tells, and it does so for closed parallels. Others may come
     // near on the side that has no parallel.
-    const bool isParted = mustStayApart && (wire->IsClosed() || isShellParted);
+    const bool isParted = band && (wire->IsClosed() || isShellParted);
     if (isParted && !guide) guide.emplace(workingWire_);
-    const bool isKept = isParted ? IsApart(wire, *guide, std::abs(least)) : isOutOfMatter(wire);
+    const bool isKept = isParted ? IsApart(wire, *guide, *band) : isOutOfMatter(wire);
     if (isKept) {
       kept->AddDomain(wire, 3);
       continue;
@@ -202,9 +197,6 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, bo
 }
 
 namespace {
-
-// Where an edge is looked at, as shares of its limits.
-constexpr double kInside[] = {0.25, 0.5, 0.75};
 
 // As little as a distance may be off beside gaps tells nothing.
 double GetLeastRoom(const VyrParallelRun& run, const VyrBody* support) {
@@ -243,18 +235,15 @@ bool IsCutOff(const VyrParallelRun& run, VyrBody* support, const Way& nearest, d
 
 }  // namespace
 
-bool VyrTopParallelCx2::IsApart(const VyrWire* wire, const WirePlaces& guide, double distance) {
+bool VyrTopParallelCx2::IsApart(const VyrWire* wire, const WirePlaces& guide, double least) {
   // All of a piece between two crossings is as near as the distance, or all of it is nearer. Where sharp corners make
   // it longer than the wire beside it, it comes nearest at one of its ends.
   std::vector<Way> ways;
   for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) {
-    for (const double ratio : kInside) ways.push_back(guide.FindWay(EvalInside(*edge, ratio)));
+    for (const VyrMathPoint& place : OffsetBand::GetPlacesInside(*edge)) ways.push_back(guide.FindWay(place));
   }
   std::ranges::stable_sort(ways, {}, &Way::length);
-  double tolerance = 0;
   const auto* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
-  if (tool) tool->GetTolerance(tolerance);
-  const double least = distance - std::max(tolerance, 3 * GetFactory()->GetResolution()) - 2 * GetWidestGap(support_);
   if (ways.empty() || ways.front().length >= least) return true;
   // Over a bent shell the way is longer than the distance in space. To a corner of the border none may be found: the
   // next place tells then.
@@ -300,22 +289,14 @@ bool VyrTopParallelCx2::ComesNear(const VyrParallelRun& run, bool onAnySide) {
   const double distance = std::min(std::abs(run.leastDistance), std::abs(run.greatestDistance));
   const double least =
       distance - (onAnySide ? std::max(run.resolution, 2 * GetWidestGap(support_)) : GetLeastRoom(run, support_));
-  const WirePlaces guide(workingWire_);
   // What was carried on over a round edge is nearest just behind it.
   constexpr int kSteps = 10;
-  if (onAnySide) return guide.HasNearer(run.relimited, least, kSteps);
-  VyrTopData silent(GetSoftwareConfiguration());
-  const auto isInMatter = [&](const VyrMathPoint& place) {
-    if (guide.FindWay(place).length >= least) return false;
-    const VyrScratch<VyrBody> point(run.factory, MakeBodyAt(run.factory, place, &silent));
-    double offset = 0, nearest = 0;
-    return extrapolationTool_->ComputeInMatter(workingWire_, mappings_.empty() ? nullptr : mappings_.data(),
-                                               point.Get(), offset, nearest) >= 1;
-  };
-  const auto passes = [&](const VyrEdge* edge) {
-    return std::ranges::any_of(kInside, [&](double ratio) { return isInMatter(EvalInside(*edge, ratio)); });
-  };
-  return std::ranges::any_of(VyrCellsOf<VyrEdge>(run.relimited), passes);
+  if (onAnySide) return WirePlaces(workingWire_).HasNearer(run.relimited, least, kSteps);
+  const OffsetBand band(*extrapolationTool_, workingWire_, mappings_.empty() ? nullptr : mappings_.data(), least);
+  return std::ranges::any_of(VyrCellsOf<VyrEdge>(run.relimited), [&](const VyrEdge* edge) {
+    return std::ranges::any_of(OffsetBand::GetPlacesInside(*edge),
+                               [&](const VyrMathPoint& place) { return band.Holds(place); });
+  });
 }
 
 int VyrTopParallelCx2::TestCrossingWithWorkingWire(VyrDomain* wire) {

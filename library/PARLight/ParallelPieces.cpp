@@ -1,5 +1,6 @@
 #include "ParallelPieces.h"
 
+#include <algorithm>
 #include <map>
 #include <unordered_set>
 
@@ -311,4 +312,18 @@ void ParallelPieces::DropKnotsInGaps(VyrBody* support) {
     i = last;
   }
   Drop(knots);
+}
+
+void ParallelPieces::DropInBands(const std::vector<OffsetBand>& bands) {
+  const auto isInBand = [&](const VyrMathPoint& place) {
+    return std::ranges::any_of(bands, [&](const OffsetBand& band) { return band.Holds(place); });
+  };
+  VyrListPtrVyrWire dropped;
+  for (VyrDomain* const domain : VyrDomainsOf(body_.Get())) {
+    const bool isInMatter = std::ranges::all_of(VyrCellsOf<VyrEdge>(domain), [&](const VyrEdge* edge) {
+      return std::ranges::all_of(OffsetBand::GetPlacesInside(*edge), isInBand);
+    });
+    if (isInMatter) dropped.Append(static_cast<VyrWire*>(domain));
+  }
+  Drop(dropped);
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include <vector>
 
+#include "OffsetBand.h"
 #include "ParallelCrossings.h"
 #include "VyrScratch.h"
 
@@ -22,6 +23,8 @@ public:
   // Behind the gap of a joined edge a parallel may go on a little aside and cross itself before it has come over, and
   // where its guide jumps over a gap it jumps, too, perhaps back.
   void DropKnotsInGaps(VyrBody* support);
+  // Those that lie in the bands all along. Where the shell ends before two lines meet, nothing else tells.
+  void DropInBands(const std::vector<OffsetBand>& bands);
 
   VyrBody* GetBody() const { return body_.Get(); }
   const VyrListPtrVyrVertex& GetExtremities() const { return extremities_; }

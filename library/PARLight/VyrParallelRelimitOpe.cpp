@@ -140,6 +140,7 @@ int VyrParallelRelimitOpe::Relimit() {
   parts.DropReturns();
   parts.DropConfusedEdges();
   parts.DropKnotsInGaps(support_);
+  parts.DropInBands(bands_);
 
   VyrUnfinishedBody solved(GetFactory());
   SaveForDebug("AvantParallelSort", {parts.GetBody(), support_});

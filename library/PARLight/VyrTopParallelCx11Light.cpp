@@ -1,6 +1,7 @@
 #include "VyrTopParallelCx11Light.h"
 
 #include "NewTopoProtectedUtilities.h"
+#include "OffsetBand.h"
 #include "SaveForDebug.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -37,9 +38,19 @@ void AddDomains(const VyrBody* from, VyrBody* into) {
   for (VyrDomain* const domain : VyrDomainsOf(from)) into->AddDomain(domain, 3);
 }
 
+std::vector<OffsetBand> FindBands(VyrExtrapolParallelTool& tool, const std::vector<WireParallel>& parallels) {
+  std::vector<OffsetBand> bands;
+  const std::optional<double> width = OffsetBand::FindWidth(tool);
+  for (const WireParallel& one : parallels) {
+    if (width) bands.emplace_back(tool, one.wire->Get(), nullptr, *width);
+  }
+  return bands;
+}
+
 // Cuts the wires' parallels against one another. Null when nothing is left.
-VyrBody* Relimit(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* support, short side,
-                 const std::vector<WireParallel>& parallels, VyrKroJournalList* journal) {
+VyrBody* Relimit(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* support,
+                 VyrExtrapolParallelTool& tool, short side, const std::vector<WireParallel>& parallels,
+                 VyrKroJournalList* journal) {
   VyrTopData silent(configuration);
   const std::unique_ptr<VyrParallelRelimitOpe> relimitation(
       VyrCreateParallelRelimitOpe(factory, &silent, support, side));
@@ -53,6 +64,7 @@ VyrBody* Relimit(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration
   }
   SaveForDebug("ParallelRelimitOpe_Cx11", saved);
   relimitation->SetReporting(journal != nullptr);
+  relimitation->SetBands(FindBands(tool, parallels));
   relimitation->Run();
   const auto own = VyrRef<VyrKroJournalList>::Adopt(journal ? new VyrKroJournalList(configuration) : nullptr);
   const VyrScratch<VyrBody> cut(factory, relimitation->GetResult(own.get()));
@@ -161,8 +173,8 @@ int VyrTopParallelCx11Light::RunExactOperator() {
   if (nbDomains) {
     VyrUnfinishedBody wires(factory);
     if (count > 1 && !options_.noTrim) {
-      const VyrScratch<VyrBody> cut(
-          factory, Relimit(factory, configuration, support_, distanceTool_->GetSide(), parallels, journal));
+      const VyrScratch<VyrBody> cut(factory, Relimit(factory, configuration, support_, *extrapolationTool_,
+                                                     distanceTool_->GetSide(), parallels, journal));
       AddDomains(cut.Get(), wires.Get());
     } else {
       for (const WireParallel& one : parallels) AddDomains(one.result->Get(), wires.Get());

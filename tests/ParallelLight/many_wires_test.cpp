@@ -2,6 +2,8 @@
 #include "CellsTest.h"
 #include "CreateExtrapolParallelTool.h"
 #include "Cutting.h"
+#include "HybridFactories.h"
+#include "PatchBody.h"
 #include "StoppedRuns.h"
 #include "TestBodies.h"
 #include "VyrCreateTopDistanceTools.h"
@@ -9,9 +11,11 @@
 #include "VyrDistanceTool.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
+#include "VyrHybBoundary.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroJournalList.h"
 #include "VyrMathConstants.h"
+#include "VyrPlane.h"
 #include "VyrTopParallelFreeze.h"
 
 // Parallels on a sheet of 20 by 20, at the distance 3 to the left.
@@ -24,14 +28,14 @@ protected:
     return body;
   }
   template <class SetUp>
-  VyrBody* Offset(VyrBody* wires, SetUp setUp) {
+  VyrBody* Offset(VyrBody* wires, SetUp setUp, VyrBody* shell = nullptr) {
     const double places[2] = {0, 1}, values[2] = {3, 3};
     VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
     const std::unique_ptr<VyrDistanceTool> distance(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, law));
     const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
     VyrTopData data(level_, journal.get());
     const std::unique_ptr<VyrExtrapolParallelTool> corners(
-        CreateExtrapolParallelTool(factory_, &data, distance.get(), sheet_, VyrExtrapolTangency));
+        CreateExtrapolParallelTool(factory_, &data, distance.get(), shell ? shell : sheet_, VyrExtrapolTangency));
     const std::unique_ptr<VyrTopParallelFreeze> op(CreateNONL1Parallel(corners.get(), wires));
     setUp(*op);
     EXPECT_EQ(op->Run(), 0);
@@ -58,6 +62,28 @@ TEST_F(SheetParallel, OfSeveralWires) {
   ASSERT_TRUE(open);
   EXPECT_NEAR(MeasureLength(open), 18, 2e-3);
   EXPECT_FALSE(CellsOf<VyrEdge>(open)[1]->IsFrozen());
+}
+
+// Above the notch of the hole the lines of both borders leave the plate before they would meet.
+TEST_F(SheetParallel, KeepsItsDistanceFromAllWires) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}));
+  PatchBody parts(*factory_);
+  const auto makeLoop = [&](const std::vector<VyrMathPoint>& places) {
+    std::vector<VyrSurParam> corners;
+    for (const VyrMathPoint& place : places) plane->GetParam(place, corners.emplace_back());
+    return parts.MakePolygon(plane, corners);
+  };
+  parts.AddFace(plane, {makeLoop({{-20, -10, 0}, {20, -10, 0}, {20, 10, 0}, {-20, 10, 0}}),
+                        makeLoop({{-8, -6, 0}, {-8, 9, 0}, {0, 5, 0}, {8, 9, 0}, {8, -6, 0}})});
+  VyrBody* const plate = Keep(parts.MakeShell());
+  const std::unique_ptr<VyrHybBoundary> borders(
+      VyrCreateTopBoundary(factory_, &data_, plate, nullptr, nullptr, NO_CONTINUITY));
+  borders->Run();
+  VyrBody* const lines = Offset(
+      Keep(borders->GetResult()), [](VyrTopParallelFreeze&) {}, plate);
+  ASSERT_TRUE(lines);
+  EXPECT_EQ(lines->GetNbDomains(), 2);
+  EXPECT_NEAR(MeasureLength(lines), 2 * (2 * 6 + 2 * 14), 2e-3) << "on both sides of the hole";
 }
 
 TEST_F(SheetParallel, OfSmallCirclesIsEmpty) {
