@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <memory>
 
 #include "FactoryGuard.h"
+#include "VyrCone.h"
 #include "VyrCylinder.h"
 #include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
@@ -90,6 +92,26 @@ TEST_F(Inits, ACurveMayPassBesideAPole) {
   const VyrCurve* const onBall = curve->GetPCurve(ball);
   const double init = curve->ConvertParam(operation->GetExitPoint(1), onBall).GetParam();
   for (int i = -100; i <= 100; ++i) EXPECT_NEAR(onBall->EvalPoint({init + 1e-5 * i, onBall}).GetX(), -beside, 1e-4);
+}
+
+// All of it lies within the resolution of the init, which is passed only once.
+TEST_F(Inits, ATinyCircleRunsRoundOnce) {
+  constexpr double kRadius = 0.0003;
+  const VyrMathPoint start(0, kRadius, kRadius - 5);
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, kRadius - 5}, kX, kY)));
+  VyrSurface* const cone = Keep(factory_->CreateCone(VyrMathAxis(), 5, VyrPIBY4, 0, Vyr2PI, -5 * std::sqrt(2.0), 5));
+  const auto operation = Start(plane, cone, {{start, start}});
+  ASSERT_EQ(operation->GetNumberOfCurves(), 1);
+  const VyrEdgeCurve* const curve = Keep(operation->GetEdgeCurve());
+  VyrMathVector sum;
+  for (int i = 0; i < 8; ++i) {
+    VyrCrvParam at;
+    at.SetParam(i / 8., curve->GetLimits());
+    const VyrMathVector out = curve->EvalPoint(at) - VyrMathPoint(0, 0, kRadius - 5);
+    EXPECT_NEAR(out.Norm(), kRadius, 1e-6);
+    sum += out;
+  }
+  EXPECT_LT(sum.Norm(), 0.01 * kRadius);
 }
 
 TEST_F(Inits, ATangentCurveFollowsItsGuidesAndMeetsTheInits) {

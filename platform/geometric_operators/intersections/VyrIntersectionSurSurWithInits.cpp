@@ -254,10 +254,12 @@ std::vector<VyrSurSurBranch> VyrIntersectionSurSurWithInits::CutAtInits(const Vy
       VyrTraceNode at;
       const bool isEnd = init.point.DistanceTo(branch.nodes[k - 1].point) < GetResolution() / 100 ||
                          init.point.DistanceTo(branch.nodes[k].point) < GetResolution() / 100;
-      // One just beyond a node belongs to the next step.
+      // One just beyond a node belongs to the next step, one farther aside than the step is long to another part of a
+      // curve that turns round in little more than the resolution.
       const VyrMathVector step = branch.nodes[k].point - branch.nodes[k - 1].point;
-      const double way = (init.point - branch.nodes[k - 1].point) * step;
-      const bool isBeside = way > 0 && way < step.SquareNorm();
+      const VyrMathVector ahead = init.point - branch.nodes[k - 1].point;
+      const double way = ahead * step;
+      const bool isBeside = way > 0 && way < step.SquareNorm() && (ahead ^ step).Norm() < step.SquareNorm();
       if (init.tangent.Norm() > 0 && !isEnd && isBeside &&
           tracer.Passes(branch.nodes[k - 1], branch.nodes[k], init, at)) {
         passed.push_back(at);
