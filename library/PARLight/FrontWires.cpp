@@ -4,7 +4,6 @@
 #include <cmath>
 #include <deque>
 #include <map>
-#include <numeric>
 #include <optional>
 #include <set>
 #include <utility>
@@ -25,6 +24,7 @@
 #include "VyrMathSegment.h"
 #include "VyrShellGaps.h"
 #include "VyrSurface.h"
+#include "VyrUnitedSets.h"
 
 namespace {
 
@@ -627,15 +627,13 @@ void FrontWires::MergeShort(std::vector<Part>& parts) const {
   const auto isShort = [&](const Part& part) {
     return !part.isFree[0] && !part.isFree[1] && MeasureLength(part.nodes) <= 2 * gap_;
   };
-  std::vector<int> places(joints_);
-  std::iota(places.begin(), places.end(), 0);
+  VyrUnitedSets places(joints_);
   for (const Part& part : parts) {
-    const int kept = places[part.joints[0]], gone = places[part.joints[1]];
-    if (isShort(part)) std::ranges::replace(places, gone, kept);
+    if (isShort(part)) places.Unite(part.joints[0], part.joints[1]);
   }
   std::erase_if(parts, isShort);
   for (Part& part : parts) {
-    for (int& joint : part.joints) joint = places[joint];
+    for (int& joint : part.joints) joint = places.Find(joint);
   }
 }
 
