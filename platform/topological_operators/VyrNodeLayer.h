@@ -39,4 +39,6 @@ private:
   double FindEndOnBorder(const Piece& piece, int end, int operand) const;
   // From there to its node, when that is a long way.
   void GoOnAlongJoint(std::size_t piece, int end, int operand, double from);
+  // Their ends are one place on the joint, or in one corner.
+  void DropPiecesAcrossJoints();
 };

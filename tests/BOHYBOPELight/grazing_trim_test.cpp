@@ -1,6 +1,7 @@
 #include "BodyMeasures.h"
 #include "CutTest.h"
 #include "Cutting.h"
+#include "MovedBody.h"
 #include "PatchBody.h"
 #include "PrimitiveFactories.h"
 #include "TestBodies.h"
@@ -9,6 +10,9 @@
 #include "VyrFaceTree.h"
 #include "VyrHybTrim.h"
 #include "VyrMathConstants.h"
+#include "VyrMathDirection.h"
+#include "VyrMathLine.h"
+#include "VyrMathTransformation.h"
 #include "VyrPCircle.h"
 #include "VyrPlane.h"
 #include "VyrPrismBasic.h"
@@ -707,4 +711,13 @@ TEST_F(GrazingTrims, UniteADowelThatLeansOnItsBoreBesideASeam) {
   VyrBody* const plate = Trim(block, makePin({0, -0.003, -5}, 4), 1, -1);
   const double apart = MeasureVolume(plate) + kPi * 3.996 * 3.996 * 10;
   EXPECT_NEAR(MeasureVolume(Trim(plate, makePin({0.001198903888, 0.001, -5}, 3.996), 1, 1)), apart, 0.5);
+}
+
+// Their walls part by up to the resolution. The third block's edge passes the joint between them there and back.
+TEST_F(GrazingTrims, UniteABlockWithTwoThatStandOnEachOtherALittleAskew) {
+  VyrBody* const high = Keep(Box({-0.001, 9.9998, 10}, 10)(*factory_));
+  const VyrMathTransformation askew(2e-5, VyrMathLine({-0.001, 9.9998, 10}, VyrMathDirection(kZ)));
+  VyrBody* const both = Trim(Keep(Box({0, 10, 0}, 10)(*factory_)), Keep(MakeMoved(high, askew)), 1, 1);
+  VyrBody* const base = Keep(MakeFreeShells(MakeBox(*factory_, {-0.0002, 0, 0}, 10, 20, 10)));
+  EXPECT_NEAR(MeasureVolume(Trim(both, base, 1, 1)), 3000, 0.5);
 }

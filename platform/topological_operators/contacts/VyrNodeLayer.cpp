@@ -105,6 +105,7 @@ void VyrNodeLayer::LayBetweenCells() {
   LayNodesOnVertices();
   for (int i = 0; i < nodes_.Size(); ++i) nodes_.DropPassesAtCorner(i);
   DropPassesBesideNodes();
+  DropPiecesAcrossJoints();
   for (Piece& piece : pieces_) {
     if (!piece.isDropped) pieces_.LayAlongEdges(piece);
   }
@@ -239,6 +240,28 @@ std::optional<VyrContactSide> VyrNodeLayer::FindSideInside(const std::vector<Pie
     if (!first) first = operands_.MakeSide(face, place, there);
   }
   return first;
+}
+
+void VyrNodeLayer::DropPiecesAcrossJoints() {
+  for (Piece& piece : pieces_) {
+    const int start = nodes_.GetMain(piece.nodes[0]), end = nodes_.GetMain(piece.nodes[1]);
+    const auto isAcross = [&](int k) {
+      const VyrContactSide &own = nodes_[start].sides[k], &other = nodes_[end].sides[k];
+      if (own.vertex && own.vertex == other.vertex)
+        return piece.GetLength() < nodes_.GetRoomInGap(operands_.GetGapAround(k, *own.vertex));
+      if (!own.edge || own.edge != other.edge || own.vertex || other.vertex || VyrGetGapOf(own.edge) <= resolution_)
+        return false;
+      const VyrMathPoint feet[] = {VyrGetFootOn(*own.edge, nodes_[start].point),
+                                   VyrGetFootOn(*own.edge, nodes_[end].point)};
+      return feet[0].DistanceTo(feet[1]) < resolution_ &&
+             piece.GetLength() < nodes_.GetRoomInGap(VyrGetGapOf(own.edge));
+    };
+    if (piece.isDropped || start == end || !(isAcross(0) || isAcross(1))) continue;
+    if (operands_.LieAcrossFace(nodes_[start], nodes_[end])) continue;
+    piece.isDropped = true;
+    nodes_.UniteFar(start, end);
+  }
+  pieces_.UseMainNodes();
 }
 
 VyrVertex* VyrNodeLayer::FindEndBeside(const VyrEdge& edge, const VyrMathPoint& point) const {
