@@ -28,6 +28,9 @@ public:
                    VyrTraceNode& between) const;
 
 private:
+  // In resolutions: a gap that is as good as none.
+  static constexpr double kTogether = 0.02;
+
   // A place where the surfaces touch; within its reach they have nothing else in common.
   struct Touch {
     VyrTraceNode at;
@@ -91,6 +94,7 @@ private:
   bool OnlyTouchesLimit(const VyrSurSurBranch& branch, VyrTraceNode& at) const;
   void EndInContact(std::vector<VyrTraceNode>& nodes) const;
   void EndInTouch(std::vector<VyrTraceNode>& nodes) const;
+  void EndOnLimit(std::vector<VyrTraceNode>& nodes) const;
   bool IsKnown(const VyrTraceNode& place) const;
   void AddBranch(VyrSurSurBranch branch, double reach);
   void BeginInRange(VyrSurSurBranch& branch) const;

@@ -188,6 +188,27 @@ TEST(Branches, RunIntoTheCurveOfContactThatTheyCross) {
 
 // A wall goes down sideways from a wavy line on a pipe. It touches the pipe on top, where the line passes there, and
 // only there do its border and the line in which it leaves the pipe again cross.
+// A strip whose border was laid along a surface keeps to it but for a trifle, which moves the place where they touch
+// into the strip: what crosses the border there comes to it all the same.
+TEST(Branches, CrossABorderThatLiesOnTheOtherSurface) {
+  constexpr double kBend = 1e-3, kGap = 5e-6;
+  for (const double aside : {0.001, 0.008, 0.05}) {
+    const auto strip =
+        std::make_shared<FormulaView>(VyrGeoRange{{-20, 0}, {20, 10}}, [aside](double u, double v, VyrGeoJet& jet) {
+          jet = {{u, v, kBend * u * (v - aside) - kGap}, {{1, 0, kBend * (v - aside)}, {0, 1, kBend * u}}, {}};
+          jet.dd[1] = VyrMathVector(0, 0, kBend);
+        });
+    VyrPieceTree a(MakePlane({}, {1, 0, 0}, {0, 1, 0}, 50)), b(strip);
+    VyrSurSurSearch search(a, b, kResolution);
+    search.Run();
+    const auto crosses = [](const VyrSurSurBranch& branch) {
+      const auto [low, high] = std::minmax(branch.nodes.front().x[3], branch.nodes.back().x[3]);
+      return low == 0 && high == 10;
+    };
+    EXPECT_EQ(std::ranges::count_if(search.GetBranches(), crosses), 1) << aside;
+  }
+}
+
 TEST_F(FactoryTest, BranchesCrossWhereAWallTouchesAPipeAtItsBorder) {
   constexpr double kLength = 100;
   VyrCylinder* const pipe =

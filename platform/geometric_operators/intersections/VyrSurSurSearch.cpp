@@ -20,8 +20,6 @@ const double kFlat = VyrPI / 6;
 constexpr double kShallow = 0.1;
 // In resolutions, of pieces between which a touch is sought.
 constexpr double kLargestSpread = 5;
-// In resolutions: a gap that is as good as none.
-constexpr double kTogether = 0.02;
 
 // Where a function of one parameter is zero or changes its sign, and its greatest size at the steps.
 template <class Function>
@@ -88,6 +86,12 @@ void VyrSurSurSearch::Run() {
   FindContactCurveNodes();
   TraceFromTouches();
   for (const Crossing& crossing : crossing_) StartIn(crossing);
+  for (VyrSurSurBranch& branch : branches_) {
+    for (int end = 0; end < 2 && !branch.closed && !branch.touches; ++end) {
+      EndOnLimit(branch.nodes);
+      VyrReverse(branch.nodes);
+    }
+  }
   // A branch may pass tips that are a little apart.
   for (const VyrTraceNode& tip : tips_) {
     bool isPassed = false;
@@ -674,51 +678,6 @@ bool VyrSurSurSearch::OnlyTouchesLimit(const VyrSurSurBranch& branch, VyrTraceNo
     }
   }
   return false;
-}
-
-// In a pole in which the surfaces touch a branch has no direction, and is lost just before.
-void VyrSurSurSearch::EndInContact(std::vector<VyrTraceNode>& nodes) const {
-  constexpr double kAhead = 0.99;  // cosine
-  const double room = 10 * resolution_, arrived = resolution_ / 1000;
-  for (const VyrTraceNode& contact : contacts_) {
-    VyrTraceNode end = nodes.back();
-    const VyrMathVector way = contact.point - end.point;
-    const double distance = way.Norm();
-    if (distance > room || distance < arrived || way * end.tangent < kAhead * distance) continue;
-    for (int k = 0; k < 4; ++k) end.x[k] += end.dx[k] * distance;
-    end.point = contact.point;
-    return nodes.push_back(end);
-  }
-}
-
-// Nor has it where it runs into a curve along which the surfaces touch, maybe just inside a limit: the sine between
-// them falls to nothing there, by the square of the way.
-void VyrSurSurSearch::EndInTouch(std::vector<VyrTraceNode>& nodes) const {
-  constexpr double kSmallRoot = 0.03, kNear = 0.01;
-  if (nodes.size() < 2) return;
-  const auto getSine = [this](const VyrTraceNode& node) {
-    VyrGeoJet a, b;
-    VyrEvalTurned(a_.GetView(), node.x, 1, a);
-    VyrEvalTurned(b_.GetView(), node.x + 2, 1, b);
-    VyrMathVector own = a.d[0] ^ a.d[1], other = b.d[0] ^ b.d[1];
-    return own.Normalize() > 0 && other.Normalize() > 0 ? (own ^ other).Norm() : 1.0;
-  };
-  VyrTraceNode end = nodes.back();
-  const VyrTraceNode& before = nodes[nodes.size() - 2];
-  const double last = std::sqrt(getSine(end)), earlier = std::sqrt(getSine(before));
-  if (last > kSmallRoot || earlier <= last) return;
-  const double ahead = last / (earlier - last) * end.point.DistanceTo(before.point);
-  if (ahead > kNear * size_) return;
-  const std::vector<VyrTraceAxis> axes = VyrGetAxes({&a_.GetView(), &b_.GetView()});
-  for (int i = 0; i < 4; ++i) {
-    end.x[i] += end.dx[i] * ahead;
-    if (axes[i].period > 0) continue;
-    const double inside = std::clamp(end.x[i], axes[i].low, axes[i].high);
-    if (std::abs(inside - end.x[i]) > resolution_ / 10) return;
-    end.x[i] = inside;
-  }
-  end.point += end.tangent * ahead;
-  if (std::sqrt(getSine(end)) < 1.1 * last) nodes.back() = end;
 }
 
 bool VyrSurSurSearch::IsKnown(const VyrTraceNode& place) const {
