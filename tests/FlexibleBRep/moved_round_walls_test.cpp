@@ -29,6 +29,13 @@
 
 namespace {
 
+VyrBody* MakeHealed(VyrGeoFactory* factory, VyrTopData& data, VyrBody* body) {
+  const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory, &data, body));
+  healing->SetGlobalHealing(1);
+  healing->Run();
+  return healing->GetResult();
+}
+
 // The arcs beside the flat may run over the seam of the shaft, which its other edges keep to.
 TEST_F(FlexiblePlusTest, MovesAFlatOfAShaftWhereverTheSeamIs) {
   constexpr double kRadius = 13, kLength = 48, kFlat = 8;
@@ -100,11 +107,7 @@ TEST_F(FlexiblePlusTest, MovesTheFootOfRoundPartsWhoseHalvesStandApart) {
       {cone, wider, {{0, -0.002, 0}, {0.002, 0.001, 0}, {}}},
   };
   for (const auto& [part, volume, shifts] : cases) {
-    const std::unique_ptr<VyrTopHealOperator> healing(
-        VyrCreateTopHealOperator(factory_, &data_, Keep(JoinShiftedFaces(part, shifts))));
-    healing->SetGlobalHealing(1);
-    healing->Run();
-    VyrBody* const healed = Keep(healing->GetResult());
+    VyrBody* const healed = Keep(MakeHealed(factory_, data_, Keep(JoinShiftedFaces(part, shifts))));
     const auto flexible = MakeOperator(healed);
     VyrListPtrVyrFace foot{CellAt<VyrFace>(healed, VyrMathO)};
     flexible->SetFacesTransfo(foot, Shift({0, 0, -1}));
@@ -137,11 +140,7 @@ TEST_F(FlexiblePlusTest, MovesAFloorAlongARoundEdgeThatStandsAside) {
     for (VyrFace* const face : CellsOf<VyrFace>(part)) {
       shifts.push_back(VyrAs<VyrCylinder>(face->GetSurface()) ? VyrMathVector(aside, 0.001, 0) : VyrMathVector());
     }
-    const std::unique_ptr<VyrTopHealOperator> healing(
-        VyrCreateTopHealOperator(factory_, &data_, Keep(JoinShiftedFaces(part, shifts))));
-    healing->SetGlobalHealing(1);
-    healing->Run();
-    VyrBody* const healed = Keep(healing->GetResult());
+    VyrBody* const healed = Keep(MakeHealed(factory_, data_, Keep(JoinShiftedFaces(part, shifts))));
     const auto flexible = MakeOperator(healed);
     VyrListPtrVyrFace floor{CellAt<VyrFace>(healed, {7, 0, kLength / 2})};
     flexible->SetFacesTransfo(floor, Shift({0, kUp, 0}));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <ranges>
 
 #include "VyrExactBranches.h"
@@ -92,14 +93,17 @@ private:
     for (const VyrTraceNode& to : nodes) {
       if (!all.empty() && getValue(all.back()) * getValue(to) < 0) {
         const VyrTraceNode from = all.back();
-        VyrTraceNode found = from, middle;
+        std::optional<VyrTraceNode> found;
+        VyrTraceNode middle;
         double low = 0, high = 1;
         for (int i = 0; i < kHalvings && between_(from, to, (low + high) / 2, middle); ++i) {
           found = middle;
           (getValue(middle) * getValue(from) > 0 ? low : high) = (low + high) / 2;
         }
-        added.push_back(all.size());
-        all.push_back(found);
+        if (found) {
+          added.push_back(all.size());
+          all.push_back(*found);
+        }
       }
       all.push_back(to);
     }
