@@ -4,17 +4,19 @@
 #include <cmath>
 
 #include "SaveForDebug.h"
+#include "VyrAs.h"
 #include "VyrCompositeLaw.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
-#include "VyrEdgeNormals.h"
 #include "VyrErrors.h"
+#include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrLocalAnalysis1D.h"
 #include "VyrMathCircle.h"
+#include "VyrPCurve.h"
 #include "VyrPiecewiseConstantLaw.h"
 #include "VyrScratch.h"
 #include "VyrSelectCurveTool.h"
@@ -32,6 +34,28 @@ bool IsCircle(const VyrEdge& edge) {
 
 void RequireThreshold(double threshold) {
   if (!(threshold > 0 && threshold <= 1)) throw VyrTopOpIntError(51, "TopOpIntInvalidInput");
+}
+
+// Of the shell's faces beside an edge there. It may bound others as well, as the rim of a hole does its walls.
+std::vector<VyrMathVector> GetNormals(VyrEdge& edge, const VyrCrvParam& at, VyrBody* shell) {
+  VyrListPtrVyrCell carriers, faces;
+  edge.GetLyingOnCells(shell, carriers);
+  for (VyrCell* const carrier : carriers) {
+    if (VyrAs<VyrFace>(carrier)) {
+      faces.AppendIfAbsent(carrier);
+    } else {
+      carrier->GetBoundedCells(shell, faces);
+    }
+  }
+  std::vector<VyrMathVector> normals;
+  for (const VyrCell* const cell : faces) {
+    const auto* const face = static_cast<const VyrFace*>(cell);
+    const VyrPCurve* const curve = edge.GetCurve()->GetPCurve(face->GetSurface());
+    VyrMathVector normal;
+    if (curve && face->EvalNormal(curve->EvalSurParam(edge.GetCurve()->ConvertParam(at, curve)), normal))
+      normals.push_back(normal);
+  }
+  return normals;
 }
 
 std::shared_ptr<VyrVariableParallelLaw> MakeMappings(VyrWire* wire, int mode, VyrSoftwareConfiguration* configuration) {
@@ -90,7 +114,7 @@ int VyrWireAnalysis::IsEdgesG1(VyrEdge* edge1, short orientation1, int, VyrEdge*
   return CheckJunction(GetEnd(edge1, orientation1, -1), GetEnd(edge2, orientation2, 1), position2, tolerance, {});
 }
 
-VyrWireAnalysis::TurnInGap VyrWireAnalysis::GetTurnInGap(const End& before, const End& after) {
+VyrWireAnalysis::TurnInGap VyrWireAnalysis::GetTurnInGap(const End& before, const End& after) const {
   VyrEdgeCurve *const curve = before.edge->GetCurve(), *const next = after.edge->GetCurve();
   if (!curve || !next) return {};
   const double curvature =
@@ -98,11 +122,13 @@ VyrWireAnalysis::TurnInGap VyrWireAnalysis::GetTurnInGap(const End& before, cons
   TurnInGap turn{curvature * curve->EvalPoint(before.at).DistanceTo(next->EvalPoint(after.at)), 0};
 
   // Edges in space have none.
-  const std::vector<VyrMathVector> normals = VyrGetNormals(*before.edge, before.at),
-                                   others = VyrGetNormals(*after.edge, after.at);
-  if (normals.empty() || others.empty()) return turn;
-  const VyrMathVector normal = normals[0];
-  VyrMathVector other = others[0], arriving, leaving;
+  VyrMathVector normal, other, arriving, leaving;
+  for (const VyrMathVector& first : GetNormals(*before.edge, before.at, support_)) {
+    // Along an edge the wire lies on two faces: it goes on from each on the one that leans least.
+    for (const VyrMathVector& second : GetNormals(*after.edge, after.at, support_)) {
+      if (std::abs(first * second) > std::abs(normal * other)) normal = first, other = second;
+    }
+  }
   if (normal * other < 0) other = -other;
   if (normal * other <= 0 || !before.edge->GetTangent(before.at, arriving) ||
       !after.edge->GetTangent(after.at, leaving)) {

@@ -1,13 +1,18 @@
 #include "CellsTest.h"
 #include "Cutting.h"
+#include "HybridFactories.h"
+#include "JoinedSheets.h"
+#include "MovedBody.h"
 #include "TestBodies.h"
 #include "VyrCircle.h"
 #include "VyrCompositeLaw.h"
 #include "VyrErrors.h"
+#include "VyrHybBoundary.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrSelectCurveTool.h"
+#include "VyrTopExtractFace.h"
 #include "VyrWireAnalysis.h"
 
 namespace {
@@ -100,6 +105,33 @@ TEST_F(WireContinuity, OfAnOffsetWireDependsOnTheDistance) {
       EXPECT_EQ(analysis.IsG1(0.5 * kDegree), it.isG1) << &it - cases;
       analysis.AcceptSmoothVertices(true);
       EXPECT_EQ(analysis.IsG1(0.5 * kDegree), 1);
+    }
+  }
+}
+
+// The edges of a joined face know those beside it as well, which turn at its corners. Rounding tells by how much.
+TEST_F(WireContinuity, BreaksAtTheRightAnglesOfAJoinedFace) {
+  const VyrMathVector x(30, 0, 0), y(0, 20, 0), z(0, 0, 10);
+  VyrBody* const body =
+      Keep(JoinSheets({Keep(MakeSheet(*factory_, {0, 0, 0}, z, x)), Keep(MakeSheet(*factory_, {0.001, 0, 0.002}, y, z)),
+                       Keep(MakeSheet(*factory_, {0.001, 0.002, 0}, x, y))},
+                      0.01));
+  VyrSelectCurveTool selector(factory_, &data_);
+  for (int i = 0; i < 48; ++i) {
+    VyrBody* const turned =
+        Keep(MakeMoved(body, VyrMathTransformation(i, VyrMathLine(VyrMathPoint(), VyrMathVector(1, 2, 3)))));
+    for (VyrFace* const face : CellsOf<VyrFace>(turned)) {
+      VyrTopExtractFace extract(factory_, &data_, {face}, 0);
+      extract.OneBody();
+      extract.Run();
+      VyrBody* const sheet = Keep(extract.GetResult());
+      const std::unique_ptr<VyrHybBoundary> border(
+          VyrCreateTopBoundary(factory_, &data_, sheet, nullptr, nullptr, NO_CONTINUITY));
+      border->Run();
+      VyrWireAnalysis analysis(WireOf(Keep(border->GetResult())), MakeLaw(3, 3), 1, level_);
+      analysis.SetSelectTool(&selector);
+      analysis.SetSupport(sheet);
+      EXPECT_EQ(Keep(analysis.SplitWireToG1Wires(factory_, 0.5 * kDegree))->GetNbDomains(), 4) << i;
     }
   }
 }
