@@ -140,8 +140,11 @@ private:
   void SetCurve(Piece& piece, Track& track, const VyrFaceTrimmer::Piece& part) const;
   void AddPiece(const Piece& piece);
 
-  // What starts and ends in one corner of joined faces has never left it.
+  // What starts and ends in one corner of joined faces has never left it, and what only crosses the gap of a joint is
+  // still there.
   void UniteEndsInCorners();
+  bool StaysInCorner(const Piece& piece) const;
+  bool StaysInGap(const Piece& piece) const;
   bool IsInOrder(const Piece& a, const Piece& b) const;
   void DropSeenInParts();
   void DropFarther();

@@ -469,21 +469,29 @@ void VyrWireImages::AddPiece(const Piece& piece) {
 
 void VyrWireImages::UniteEndsInCorners() {
   for (const Piece& piece : pieces_) {
-    const VyrVertex* const corner = nodes_[piece.nodes[0]].sides[1].vertex;
-    if (!corner || corner != nodes_[piece.nodes[1]].sides[1].vertex) continue;
-    // An earlier cut at a flat angle leaves a corner far wider than the gaps.
-    VyrListPtrVyrCell cells;
-    corner->GetBoundedCells(nullptr, cells);
-    VyrListPtrVyrEdge around;
-    for (VyrCell* const cell : cells) {
-      if (cell->GetDimension() == 1) around.Append(static_cast<VyrEdge*>(cell));
-    }
-    const double reach = std::max(GetWidestReach() / 2, VyrGetGapAround(*corner, around, corner->GetMathPoint()));
-    const VyrMathPoint middle = GetPoint(piece, 0.5);
-    if (std::max(middle.DistanceTo(GetPoint(piece, 0)), middle.DistanceTo(GetPoint(piece, 1))) < reach) {
-      nodes_.UniteFar(piece.nodes[0], piece.nodes[1]);
-    }
+    if (StaysInCorner(piece) || StaysInGap(piece)) nodes_.UniteFar(piece.nodes[0], piece.nodes[1]);
   }
+}
+
+bool VyrWireImages::StaysInCorner(const Piece& piece) const {
+  const VyrVertex* const corner = nodes_[piece.nodes[0]].sides[1].vertex;
+  if (!corner || corner != nodes_[piece.nodes[1]].sides[1].vertex) return false;
+  // An earlier cut at a flat angle leaves a corner far wider than the gaps.
+  VyrListPtrVyrCell cells;
+  corner->GetBoundedCells(nullptr, cells);
+  VyrListPtrVyrEdge around;
+  for (VyrCell* const cell : cells) {
+    if (cell->GetDimension() == 1) around.Append(static_cast<VyrEdge*>(cell));
+  }
+  const double reach = std::max(GetWidestReach() / 2, VyrGetGapAround(*corner, around, corner->GetMathPoint()));
+  const VyrMathPoint middle = GetPoint(piece, 0.5);
+  return std::max(middle.DistanceTo(GetPoint(piece, 0)), middle.DistanceTo(GetPoint(piece, 1))) < reach;
+}
+
+bool VyrWireImages::StaysInGap(const Piece& piece) const {
+  const VyrContactSide &from = nodes_[piece.nodes[0]].sides[1], &to = nodes_[piece.nodes[1]].sides[1];
+  return !piece.along && !from.vertex && !to.vertex && from.edge && from.edge == to.edge &&
+         OnlyCrosses(*from.edge, GetPoint(piece, 0), GetPoint(piece, 1)) && IsShorter(piece, GetReach({from.edge}));
 }
 
 bool VyrWireImages::IsInOrder(const Piece& a, const Piece& b) const {
