@@ -1,6 +1,7 @@
 #include "VyrLocationVertexOnWire.h"
 
 #include "VyrBody.h"
+#include "VyrContactNodes.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrTolerance.h"
@@ -30,7 +31,10 @@ VyrCell* VyrLocationVertexOnWire::FindAt(const VyrMathPoint& point) const {
   for (int i = 1; i <= supportDomain_->GetNbCells(); ++i) {
     auto* const edge = static_cast<VyrEdge*>(supportDomain_->GetCell(i));
     VyrCrvParam at;
-    if (edge->GetCurve()->GetParam(point, at) && edge->GetLimits().IsContaining(at)) return edge;
+    if (!edge->GetCurve()->GetParam(point, at) || !edge->GetLimits().IsContaining(at)) continue;
+    // Over a gap both edges end beside their vertex.
+    VyrVertex* const end = VyrFindEndAt(*edge, point);
+    return end ? static_cast<VyrCell*>(end) : edge;
   }
   return nullptr;
 }

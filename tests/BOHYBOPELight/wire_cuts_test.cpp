@@ -97,13 +97,17 @@ TEST_F(WireSplits, KeepTheSideOfAWireThatTheyNearlyTouch) {
 TEST_F(WireSplits, PartJoinedWiresInTheirGap) {
   for (const double gap : {0.01, -0.01}) {
     for (const double place : {0.0, 0.2, 0.5, 0.8, 1.0}) {
-      for (const bool byWire : {true, false}) {
-        SCOPED_TRACE(testing::Message() << gap << ", " << place << (byWire ? ", by a wire" : ", by a shell"));
+      for (const char* const by : {"a point", "a wire", "a shell"}) {
+        const bool isPoint = by[2] == 'p', isWire = by[2] == 'w';
+        if (isPoint && place != 0 && place != 1) continue;  // on neither line
+        SCOPED_TRACE(testing::Message() << gap << ", " << place << ", by " << by);
         VyrListPtrVyrBody lines{Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}})),
                                 Keep(MakePolyline(*factory_, {{10 + gap, 0, 0}, {15, 0, 0}}))};
         VyrBody* const wire = Keep(JoinSheets(lines, 0.1));
         const double x = 10 + gap * place;
-        VyrBody* const splitting = Keep(byWire ? MakePolyline(*factory_, {{x, 5, 0}, {x, -5, 0}}) : Wall(x)(*factory_));
+        VyrBody* const splitting = Keep(isPoint  ? MakePointBody(*factory_, {x, 0, 0})
+                                        : isWire ? MakePolyline(*factory_, {{x, 5, 0}, {x, -5, 0}})
+                                                 : Wall(x)(*factory_));
         for (const auto& [side, length] : {std::pair(-1, 5.0), {1, 10.0}}) {
           const VyrBody* const result = SplitWire(wire, splitting, side);
           ASSERT_TRUE(result);

@@ -4,6 +4,7 @@
 #include "VyrCartesianPoint.h"
 #include "VyrCellsOf.h"
 #include "VyrCheckCurve.h"
+#include "VyrContactNodes.h"
 #include "VyrCrvLimits.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -24,8 +25,10 @@ struct PlaceOnEdge {
   VyrEdge* edge = nullptr;
   VyrMathPoint point;
   double distance = 0;
+  bool isEnd = false;
 };
 
+// Of edges that overlap in a joint, the one that ends there.
 PlaceOnEdge FindNearestPlace(const VyrMathPoint& point, const VyrListPtrVyrEdge& edges, double resolution) {
   PlaceOnEdge nearest;
   for (VyrEdge* const edge : edges) {
@@ -33,7 +36,9 @@ PlaceOnEdge FindNearestPlace(const VyrMathPoint& point, const VyrListPtrVyrEdge&
     if (!edge->GetCurve()->GetParam(point, at) || !edge->GetLimits().IsContaining(at, resolution)) continue;
     const VyrMathPoint place = edge->GetCurve()->EvalPoint(at);
     const double distance = place.DistanceTo(point);
-    if (!nearest.edge || distance < nearest.distance) nearest = {edge, place, distance};
+    const bool isEnd = VyrFindEndAt(*edge, place) != nullptr;
+    const double least = nearest.distance + (isEnd - nearest.isEnd) * resolution;
+    if (!nearest.edge || distance < least) nearest = {edge, place, distance, isEnd};
   }
   return nearest;
 }

@@ -1,5 +1,6 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrContactNodes.h"
 #include "VyrCurve.h"
 #include "VyrDisconnector.h"
 #include "VyrDomainCuts.h"
@@ -236,13 +237,7 @@ void VyrTopologicalOperator::SplitVertex(VyrBody* body, VyrCell* support, VyrVer
     VyrCrvParam at;
     if (!curve || (!point->GetCrvParamOn(curve, at) && !curve->GetParam(point->GetMathPoint(), at))) return;
     if (!edge->GetLimits().IsContaining(at, resolution)) return;
-    VyrVertex* ends[2];
-    edge->GetVertices(ends[0], ends[1]);
-    VyrVertex* met = nullptr;
-    for (VyrVertex* const end : ends) {
-      if (end && end->GetMathPoint().DistanceTo(curve->EvalPoint(at)) < resolution) met = end;
-    }
-    if (met) {
+    if (VyrVertex* const met = VyrFindEndAt(*edge, curve->EvalPoint(at))) {
       SetCutting(nullptr, met, vertex);
     } else {
       auto* const onCurve = VyrAs<VyrPointOnEdgeCurve>(point);
