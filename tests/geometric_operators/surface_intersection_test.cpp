@@ -223,6 +223,8 @@ TEST_F(SurfaceIntersection, CanonicalPairsGiveExactLinesAndCircles) {
       {"cones touching from one apex", Cone({1, 2, 3}, kZ), Cone({1, 2, 3}, kX), 1, 0, 0},
       {"cones crossing from one apex", Cone({1, 2, 3}, kZ), Cone({1, 2, 3}, {1, 0, 1}), 2, 0, 0},
       {"cones apart from one apex", Cone({}, kZ), Cone({}, {1, 0, -1}), 0, 0, 1},
+      {"cone slipped along a ruling", Cone({}, kZ), Cone({0.003, 0.004, 0.005}, kZ), 1, 0, 0},
+      {"facing cones on a common ruling", Cone({}, kZ), Cone({3, 4, 5}, -kZ), 1, 0, 0},
       {"cone and sphere", Cone({}, kZ), Sphere({}, 5), 0, 1, 0},
       {"sphere under the tip of a cone", Cone({}, kZ), Sphere({1, 0, -5}, std::sqrt(26.0)), 0, 0, 1},
       {"cone and torus", Cone({}, kZ), Torus({0, 0, 10}, kZ, 10, 2), 0, 2, 0},

@@ -227,14 +227,21 @@ bool FindThroughApex(const Shape& plane, const Shape& cone, double resolution, V
   return true;
 }
 
+VyrMathPoint GetApex(const Shape& cone) {
+  return cone.frame.FromFrame(0, 0, -cone.radius / cone.slope);
+}
+
+// Along the axis, away from the apex.
+VyrMathVector GetOpening(const Shape& cone) {
+  return cone.frame.GetThirdDirection() * (cone.slope > 0 ? 1 : -1);
+}
+
 // Cones from one apex: none, one or two rulings, or the apex alone.
 bool FindFromOneApex(const Shape& a, const Shape& b, double resolution, VyrExactSections& sections) {
   if (a.kind != Shape::Cone || b.kind != Shape::Cone) return false;
-  const auto getApex = [](const Shape& cone) { return cone.frame.FromFrame(0, 0, -cone.radius / cone.slope); };
-  const auto getOpening = [](const Shape& cone) { return cone.frame.GetThirdDirection() * (cone.slope > 0 ? 1 : -1); };
-  const VyrMathPoint apex = getApex(a);
-  if (apex.DistanceTo(getApex(b)) > resolution / 100) return false;
-  const VyrMathVector alongA = getOpening(a), alongB = getOpening(b), side = alongA ^ alongB;
+  const VyrMathPoint apex = GetApex(a);
+  if (apex.DistanceTo(GetApex(b)) > resolution / 100) return false;
+  const VyrMathVector alongA = GetOpening(a), alongB = GetOpening(b), side = alongA ^ alongB;
   const double square = side.SquareNorm(), between = alongA * alongB;
   if (square < kVyrParallel) return false;  // left to the common axis
   // A common ruling makes the angle of each cone with its axis.
@@ -251,6 +258,22 @@ bool FindFromOneApex(const Shape& a, const Shape& b, double resolution, VyrExact
     sections.curves.push_back(MakeLine(apex, middle - across));
     sections.curves.push_back(MakeLine(apex, middle + across));
   }
+  return true;
+}
+
+// Cones of one angle and direction with their apexes on a common ruling touch all along it.
+bool FindCommonRuling(const Shape& a, const Shape& b, double resolution, VyrExactSections& sections) {
+  if (a.kind != Shape::Cone || b.kind != Shape::Cone) return false;
+  const VyrMathVector opening = GetOpening(a), way = GetApex(b) - GetApex(a);
+  const double slope = std::abs(a.slope), ahead = way * opening;
+  if (!AreParallel(opening, GetOpening(b)) || std::abs(slope - std::abs(b.slope)) > kVyrParallel) return false;
+  VyrMathVector out = way - opening * ahead;
+  const double beside = (out.Normalize() - slope * std::abs(ahead)) / std::hypot(1, slope);
+  if (std::abs(beside) > kVyrTouching * resolution) return false;
+  VyrMathVector ruling = opening + out * (ahead < 0 ? -slope : slope);
+  ruling.Normalize();
+  sections.curves.push_back(MakeLine(GetApex(a), ruling));
+  sections.answer = VyrExactSections::Known;
   return true;
 }
 
@@ -306,6 +329,7 @@ VyrExactSections VyrFindExactSections(const Shape& a, const Shape& b, double res
   }
   if (FindCoaxial(first, second, resolution, sections)) return sections;
   if (FindFromOneApex(first, second, resolution, sections)) return sections;
+  if (FindCommonRuling(first, second, resolution, sections)) return sections;
   if (FindBallInPipe(first, second, resolution, sections) || FindBallInPipe(second, first, resolution, sections)) {
     return sections;
   }
