@@ -167,6 +167,11 @@ private:
   bool ComeBackAlongJoint(Piece& piece, Piece& next, const VyrListPtrVyrEdge& gaps, std::vector<Piece>& between);
   // That lies in gaps between the ends of two pieces whose faces have only this in common; null for none.
   VyrVertex* FindCornerPassed(const Piece& piece, const Piece& next) const;
+  // Where an earlier cut has crossed the gap of a joint at a flat angle it has left a short border along that, between
+  // corners as wide as the gap was. What runs beside it there goes along it, too.
+  std::optional<Piece> FindWayLeftInGap(const Piece& piece, const Piece& next) const;
+  // How far the ends of the edges around it lie apart.
+  double GetWidthOf(const VyrVertex& corner) const;
   // Up to a place on its source, if all on the way lies in a gap at that end, or at the neighbour's there.
   bool Extend(Piece& piece, int end, double to, const Piece* neighbour) const;
   // Where one ends and the next one begins.

@@ -11,6 +11,7 @@
 #include "VyrHybTrim.h"
 #include "VyrPlane.h"
 #include "VyrShell.h"
+#include "VyrTopLayDownWiresOnShell.h"
 #include "WavySheets.h"
 
 namespace {
@@ -496,6 +497,21 @@ TEST_F(SplitsOfJoinedSheets, ArePartedAgainWhereAnOutlineHasCrossedTheirGap) {
       VyrBody* const wall = Keep(MakeSheet(*factory_, {10 + place * gap / slope, -10, -50}, kY * 40, kZ * 100));
       CheckParts(half, wall, MeasureArea(half), 0.01);
     }
+  }
+}
+
+// There a short border along the joint has taken the place of its gap.
+TEST_F(SplitsOfJoinedSheets, CarryTheOutlineThatHasPartedThem) {
+  constexpr double kGap = 0.004;
+  VyrBody* const panel = Join({Keep(MakeSheet(*factory_, VyrMathO, kX * 10, kY * 20)),
+                               Keep(MakeSheet(*factory_, {10 + kGap, 0, 0}, kX * 10, kY * 20))});
+  VyrBody* const outline = ProjectDown(Keep(MakePolyline(*factory_, {{9, 0, 5}, {11, 20, 5}})), panel);
+  for (const int side : {1, -1}) {
+    VyrTopLayDownWiresOnShell layDown(factory_, NewData(), nullptr, outline, SplitShell(panel, outline, side));
+    layDown.Run();
+    const VyrBody* const laid = Keep(layDown.GetResult());
+    EXPECT_EQ(laid->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(laid), MeasureLength(outline), 0.001);
   }
 }
 

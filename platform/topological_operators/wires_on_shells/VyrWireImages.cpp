@@ -476,14 +476,7 @@ void VyrWireImages::UniteEndsInCorners() {
 bool VyrWireImages::StaysInCorner(const Piece& piece) const {
   const VyrVertex* const corner = nodes_[piece.nodes[0]].sides[1].vertex;
   if (!corner || corner != nodes_[piece.nodes[1]].sides[1].vertex) return false;
-  // An earlier cut at a flat angle leaves a corner far wider than the gaps.
-  VyrListPtrVyrCell cells;
-  corner->GetBoundedCells(nullptr, cells);
-  VyrListPtrVyrEdge around;
-  for (VyrCell* const cell : cells) {
-    if (cell->GetDimension() == 1) around.Append(static_cast<VyrEdge*>(cell));
-  }
-  const double reach = std::max(GetWidestReach() / 2, VyrGetGapAround(*corner, around, corner->GetMathPoint()));
+  const double reach = std::max(GetWidestReach() / 2, GetWidthOf(*corner));
   const VyrMathPoint middle = GetPoint(piece, 0.5);
   return std::max(middle.DistanceTo(GetPoint(piece, 0)), middle.DistanceTo(GetPoint(piece, 1))) < reach;
 }
@@ -586,6 +579,10 @@ void VyrWireImages::JoinEnds() {
       std::vector<Piece> between;
       LeadRound(*corner, joined.back(), next, between);
       joined.insert(joined.end(), between.begin(), between.end());
+      continue;
+    }
+    if (const std::optional<Piece> way = FindWayLeftInGap(piece, next)) {
+      joined.push_back(*way);
       continue;
     }
     const VyrContactNode &from = nodes_[piece.nodes[1]], &to = nodes_[next.nodes[0]];

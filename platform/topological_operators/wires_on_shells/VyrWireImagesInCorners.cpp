@@ -88,6 +88,46 @@ VyrVertex* VyrWireImages::FindCornerPassed(const Piece& piece, const Piece& next
   return nearest == corners.end() ? nullptr : static_cast<VyrVertex*>(*nearest);
 }
 
+double VyrWireImages::GetWidthOf(const VyrVertex& corner) const {
+  VyrListPtrVyrCell cells;
+  corner.GetBoundedCells(nullptr, cells);
+  VyrListPtrVyrEdge around;
+  for (VyrCell* const cell : cells) {
+    if (cell->GetDimension() == 1) around.Append(static_cast<VyrEdge*>(cell));
+  }
+  return VyrGetGapAround(corner, around, corner.GetMathPoint());
+}
+
+std::optional<VyrWireImages::Piece> VyrWireImages::FindWayLeftInGap(const Piece& piece, const Piece& next) const {
+  const VyrVertex *const from = nodes_[piece.nodes[1]].sides[1].vertex, *const to =
+                                                                            nodes_[next.nodes[0]].sides[1].vertex;
+  if (!from || !to || from == to) return std::nullopt;
+  const Step &before = steps_[piece.step], &after = steps_[next.step];
+  const bool isOneStep = piece.step == next.step;
+  if (!isOneStep && next.step != (piece.step + 1) % static_cast<int>(steps_.size())) return std::nullopt;
+  const double width = std::max(GetWidthOf(*from), GetWidthOf(*to)) + resolution_;
+  VyrListPtrVyrCell around;
+  from->GetBoundedCells(nullptr, around);
+  for (VyrCell* const cell : around) {
+    auto* const edge = static_cast<VyrEdge*>(cell);
+    if (cell->GetDimension() != 1 || !to->IsBounding(cell) || CountSides(*edge) != 1) continue;
+    const auto runsBeside = [&](int step, double start, double end) {
+      return std::ranges::all_of(std::array{0.0, 0.5, 1.0}, [&](double ratio) {
+        return VyrGetDistanceFrom(*edge, GetSourcePoint(step, std::lerp(start, end, ratio))) < width;
+      });
+    };
+    const bool isBeside =
+        isOneStep ? runsBeside(piece.step, piece.to, next.from)
+                  : runsBeside(piece.step, piece.to, before.end) && runsBeside(next.step, after.start, next.from);
+    Piece way = piece;
+    way.from = piece.to;
+    way.to = isOneStep ? next.from : piece.to;
+    way.nodes[0] = piece.nodes[1], way.nodes[1] = next.nodes[0];
+    if (isBeside && LayAlong(way, *edge)) return way;
+  }
+  return std::nullopt;
+}
+
 void VyrWireImages::LeadRound(VyrVertex& corner, Piece& piece, Piece& next, std::vector<Piece>& between) {
   PutInOrder(piece, next);
   const bool isOneStep = piece.step == next.step;
