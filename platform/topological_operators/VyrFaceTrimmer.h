@@ -2,7 +2,9 @@
 #include <optional>
 #include <vector>
 
+#include "VyrFaceBorder.h"
 #include "VyrFaceLocator.h"
+#include "VyrMathBox.h"
 #include "VyrSurLimits.h"
 
 // Cuts a curve that lies on the surface of a face by the border of the face, or by one loop of it. Crossings and both
@@ -56,11 +58,15 @@ private:
   std::optional<Stop> JoinTouches(const VyrPCurve* pcurve, std::vector<Stop>& stops,
                                   const std::vector<Stretch>& stretches) const;
   void JoinAlongEdges(const VyrPCurve* pcurve, std::vector<double>& places) const;
+  std::optional<Stretch> FindAlongShortEdge(const VyrPCurve* pcurve, const VyrCrvLimits& limits,
+                                            const VyrBorderUse& use, const VyrMathBox& box) const;
   // Along the curve; in resolutions.
   bool AreOnePlace(const VyrPCurve* pcurve, double a, double b, double reach = 1) const;
   bool StaysInGap(const VyrPCurve* pcurve, double end, double crossing) const;
   std::optional<double> FindHiddenCrossing(const VyrPCurve* pcurve, const Stop& start, double to) const;
   std::optional<double> FindCornerAlong(const VyrPCurve* pcurve, const Stop& start, const Stop& end) const;
+  // Whether a curve keeps its way from an edge, told at both ends of so long a piece.
+  bool StaysBeside(const VyrMathVector& start, const VyrMathVector& end, double length) const;
   VyrEdge* FindEdgeAlong(const VyrPCurve* pcurve, const Piece& piece) const;
   int Judge(const VyrPCurve* pcurve, double from, double to) const;
   VyrFacePlace Locate(const VyrPCurve* pcurve, double at) const;

@@ -174,6 +174,20 @@ TEST_F(RoundFits, PutAPinIntoABoreThatTouchesAWiderOne) {
   EXPECT_NEAR(MeasureVolume(Trim(stepped, pin, 1, 1)), MeasureVolume(stepped) + MeasureVolume(pin), 0.1);
 }
 
+// Its key leaves a slot on one side that is hardly wider than the resolution: the rim of the hub runs along its end.
+TEST_F(RoundFits, PutAShaftWithANarrowKeyIntoItsHub) {
+  const auto block = [&](const VyrMathPoint& corner, double wide, double deep, double high) {
+    return Keep(MakeFreeShells(MakeBox(*factory_, corner, wide, deep, high)));
+  };
+  const VyrMathPoint way(-0.501878973, 4.000001, -5);
+  VyrBody* const bored = Trim(Plate(0, 8), Pin({0, 1e-6, -5}, 5, 20), 1, -1);
+  VyrBody* const hub = Trim(bored, block(way, 1, 2.000499, 20), 1, -1);
+  VyrBody* const pin = Pin({-1e-6, -0.000578105775, -5}, 5.000859786, 20, 2.5583900916);
+  VyrBody* const shaft = Trim(pin, block({-0.498, 3.998, 0}, 1, 2.00052635, 8), 1, -1);
+  VyrBody* const whole = Trim(shaft, block({-0.5, 4.00189284818, 0}, 1, 1.99610715, 8), 1, 1);
+  EXPECT_NEAR(MeasureVolume(Trim(hub, whole, 1, 1)), MeasureVolume(hub) + MeasureVolume(whole), 0.3);
+}
+
 // A corner of the dowel gives way to one of the section beside it: in the result, not in the dowel.
 TEST_F(RoundFits, PutADowelIntoItsHalvesAndTakeItOutAgain) {
   VyrBody* const low = Trim(Plate(-9.995, 10), Pin({0.001, 0.003, -3.00465}, 4, 8), 1, -1);

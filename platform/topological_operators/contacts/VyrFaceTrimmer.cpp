@@ -270,6 +270,10 @@ void VyrFaceTrimmer::FindCrossings(VyrPCurve* pcurve, double low, double high, s
     VyrMathBox other;
     use.pcurve->GetBoundingBox(other, &others);
     if (!box.IsIntersecting(other, resolution)) continue;
+    if (const std::optional<Stretch> stretch = FindAlongShortEdge(pcurve, limits, use, other)) {
+      stretches.push_back(*stretch);
+      continue;
+    }
     if (crossing) {
       crossing->SetOther(use.pcurve, others);
     } else {
@@ -300,6 +304,27 @@ void VyrFaceTrimmer::FindCrossings(VyrPCurve* pcurve, double low, double high, s
     return std::ranges::any_of(stretches, holds) && !isAtLooseEnd(at);
   });
   for (const Stretch& stretch : stretches) stops.insert(stops.end(), {stretch.low, stretch.high});
+}
+
+// The search takes what both have in common there for a single place, in the middle of the edge.
+std::optional<VyrFaceTrimmer::Stretch> VyrFaceTrimmer::FindAlongShortEdge(const VyrPCurve* pcurve,
+                                                                          const VyrCrvLimits& limits,
+                                                                          const VyrBorderUse& use,
+                                                                          const VyrMathBox& box) const {
+  constexpr double kShort = 10;  // in resolutions
+  const double resolution = face_->GetTolerance().GetResolution();
+  if (box.GetSize().Norm() > kShort * resolution) return std::nullopt;
+  double feet[2];
+  VyrMathVector aside[2];
+  for (const int end : {0, 1}) {
+    const VyrMathPoint corner = use.pcurve->EvalPoint(end == 0 ? use.start : use.end);
+    feet[end] = VyrFindNearest(*pcurve, corner, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+    aside[end] = corner - pcurve->EvalPoint({feet[end], pcurve});
+    if (aside[end].Norm() > resolution) return std::nullopt;
+  }
+  const auto [low, high] = std::minmax(feet[0], feet[1]);
+  if (AreOnePlace(pcurve, low, high) || !StaysBeside(aside[0], aside[1], box.GetSize().Norm())) return std::nullopt;
+  return Stretch{low, high, use.edge};
 }
 
 bool VyrFaceTrimmer::AreOnePlace(const VyrPCurve* pcurve, double a, double b, double reach) const {
@@ -406,9 +431,12 @@ VyrEdge* VyrFaceTrimmer::FindEdgeAlong(const VyrPCurve* pcurve, const Piece& pie
     const VyrCrvParam foot = stop.place.vertex ? VyrFindFootOn(*edge, point) : stop.place.onEdge;
     return point - edge->GetCurve()->EvalPoint(foot);
   };
+  return StaysBeside(getAside(piece.start), getAside(piece.end), length) ? edge : nullptr;
+}
+
+bool VyrFaceTrimmer::StaysBeside(const VyrMathVector& start, const VyrMathVector& end, double length) const {
   constexpr double kAlong = 0.01;  // radians
-  const double drift = (getAside(piece.end) - getAside(piece.start)).Norm();
-  return drift < kSway * resolution + kAlong * length ? edge : nullptr;
+  return (end - start).Norm() < kSway * face_->GetTolerance().GetResolution() + kAlong * length;
 }
 
 // A place that happens to touch the border tells nothing: ask at others too. What is never farther from it than the
