@@ -51,7 +51,8 @@ private:
   // Where an edge of the other operand passes a joint within its gap, between two ends of the section, both faces
   // beside that edge tell a part of the way.
   void AddNodesInGaps(int operand);
-  void AddNodeBetween(int operand, VyrEdge* joint, int from, int to);
+  // The nodes where edges pass between the faces in which both ends lie, in rising order along the joint.
+  std::vector<int> AddNodesBetween(int operand, VyrEdge* joint, int from, int to);
   void AddWaysAlongGaps(int operand);
   // Whether the way has to wait for a piece that lets it begin. Else it is followed, if it leads anywhere.
   bool FollowOrWait(const VyrWayInGap& way, PiecesByPlace& known, std::vector<int>& counts, std::vector<int>& degrees);

@@ -174,6 +174,17 @@ TEST_F(RoundFits, PutAPinIntoABoreThatTouchesAWiderOne) {
   EXPECT_NEAR(MeasureVolume(Trim(stepped, pin, 1, 1)), MeasureVolume(stepped) + MeasureVolume(pin), 0.1);
 }
 
+// Over a step between both halves its wall leaves that of the one bore at one side of a seam, and that of the other one
+// at the other side.
+TEST_F(RoundFits, FindWhatADowelAndTheRoomForItHaveInCommon) {
+  VyrBody* const low = Trim(Plate(-10, 10), Pin({0, 0, -4}, 2, 9, 1.36059), 1, -1);
+  VyrBody* const high = Trim(Plate(-0.0015, 10.0015), Pin({0, -0.0005, -5}, 2, 9, 1.745175), 1, -1);
+  VyrBody *const whole = Trim(low, high, 1, 1), *const dowel = Pin({-0.002, 0.0015, -4}, 2.00023, 8, 5.508985);
+  EXPECT_NEAR(MeasureVolume(whole), 32000 - kPi * 4 * 8, 0.1);
+  VyrBody* const common = Trim(whole, dowel, -1, -1);
+  EXPECT_NEAR(common ? MeasureVolume(common) : 0, 0, 0.1);
+}
+
 // Its key leaves a slot on one side that is hardly wider than the resolution: the rim of the hub runs along its end.
 TEST_F(RoundFits, PutAShaftWithANarrowKeyIntoItsHub) {
   const auto block = [&](const VyrMathPoint& corner, double wide, double deep, double high) {

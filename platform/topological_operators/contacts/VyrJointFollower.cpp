@@ -98,14 +98,15 @@ void VyrJointFollower::AddNodesInGaps(int number) {
     std::erase_if(open, [&](int node) { return nodes_[node].main >= 0 || degrees[node] > 1; });
     const auto getFoot = [&](int node) { return VyrFindFootOn(*joint, nodes_[node].point).GetParam(); };
     std::ranges::stable_sort(open, {}, getFoot);
-    for (std::size_t i = 1; i < open.size(); ++i) AddNodeBetween(number, joint, open[i - 1], open[i]);
+    for (std::size_t i = 1; i < open.size(); ++i) AddNodesBetween(number, joint, open[i - 1], open[i]);
   }
 }
 
-void VyrJointFollower::AddNodeBetween(int number, VyrEdge* joint, int from, int to) {
+std::vector<int> VyrJointFollower::AddNodesBetween(int number, VyrEdge* joint, int from, int to) {
+  std::vector<int> added;
   const VyrContactSide &start = nodes_[from].sides[1 - number], &end = nodes_[to].sides[1 - number];
   if (start.edge || end.edge || start.vertex || end.vertex || !start.face || !end.face || start.face == end.face)
-    return;
+    return added;
   const VyrEdgeCurve* const curve = joint->GetCurve();
   const double first = VyrFindFootOn(*joint, nodes_[from].point).GetParam(),
                last = VyrFindFootOn(*joint, nodes_[to].point).GetParam();
@@ -126,8 +127,10 @@ void VyrJointFollower::AddNodeBetween(int number, VyrEdge* joint, int from, int 
     VyrContactSide sides[2];
     sides[number] = operands_.MakeSide(joint, place, at);
     sides[1 - number] = operands_.MakeSide(edge, beside);
-    nodes_[nodes_.AddApart(place, sides[0], sides[1])].isPlace = false;
+    added.push_back(nodes_.AddApart(place, sides[0], sides[1]));
+    nodes_[added.back()].isPlace = false;
   }
+  return added;
 }
 
 void VyrJointFollower::FollowGaps() {
@@ -409,13 +412,22 @@ private:
     }
   }
 
-  // Where a seam of the other operand passes, each of its faces tells one half of the way.
-  bool FollowOverSeam(int k, VyrEdge& edge, int end, int other) {
+  // Where a seam of the other operand passes; the edge may run beside that without a crossing.
+  std::vector<int> FindSeamsBetween(int k, VyrEdge& edge, int end, int other) {
     const auto getFoot = [&](int node) { return VyrFindFootOn(edge, nodes_[node].point).GetParam(); };
-    const auto [low, high] = std::minmax({getFoot(end), getFoot(other)});
-    for (const int node : nodes_.FindOn(k, &edge)) {
-      if (!IsKnown(node) || degrees_[node] > 0) continue;
-      if (const double foot = getFoot(node); foot <= low || foot >= high) continue;
+    const bool isRising = getFoot(end) < getFoot(other);
+    const int first = isRising ? end : other, last = isRising ? other : end;
+    const double low = getFoot(first), high = getFoot(last);
+    std::vector<int> seams = nodes_.FindOn(k, &edge);
+    std::erase_if(seams, [&](int node) {
+      return !IsKnown(node) || degrees_[node] > 0 || getFoot(node) <= low || getFoot(node) >= high;
+    });
+    return seams.empty() ? owner_.AddNodesBetween(k, &edge, first, last) : seams;
+  }
+
+  // Each of the faces beside the seam tells one half of the way.
+  bool FollowOverSeam(int k, VyrEdge& edge, int end, int other) {
+    for (const int node : FindSeamsBetween(k, edge, end, other)) {
       const std::optional<Piece> first = owner_.FollowEdge(k, edge, end, node);
       const std::optional<Piece> second = first ? owner_.FollowEdge(k, edge, other, node) : std::nullopt;
       if (!second) continue;
