@@ -17,6 +17,7 @@
 #include "VyrBody.h"
 #include "VyrCXTools.h"
 #include "VyrCellsOf.h"
+#include "VyrDistanceMinBodyBody.h"
 #include "VyrError.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -368,6 +369,14 @@ VyrBody* Workshop::Combine(VyrBody* first, VyrBody* second, int way) {
   Expect("union and common part", volumes[0] + volumes[2], a + b, room);
   if (results[1] || volumes[2] + room < a) Expect("rest and common part", volumes[1] + volumes[2], a, room);
   return results[way];
+}
+
+bool Workshop::AreApart(VyrBody* first, VyrBody* second) const {
+  VyrTopData data;
+  const std::unique_ptr<VyrDistanceMinBodyBody> distance(
+      VyrCreateDistanceMinTopo(factory_, &data, first, second, VyrSkillAdvanced));
+  distance->Run();
+  return distance->GetDistance() > 1e-3;
 }
 
 std::pair<VyrBody*, VyrBody*> Workshop::Part(VyrBody* body, VyrBody* sheet) {

@@ -100,6 +100,8 @@ public:
   // On the side to which the sheet's normal points, and on the other one.
   std::pair<VyrBody*, VyrBody*> Part(VyrBody* body, VyrBody* sheet);
 
+  // With more room between them than the resolution: a union then leaves the first one as it is.
+  bool AreApart(VyrBody* first, VyrBody* second) const;
   double GetVolume(VyrBody* body) const;
   // Throws what is wrong with the value, if anything.
   void Expect(const char* what, double value, double expected, double room) const;

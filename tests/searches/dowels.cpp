@@ -121,6 +121,7 @@ private:
     result.body = way == kUnion ? shop_.Unite(first.body, second.body)
                   : way == kCut ? shop_.Cut(first.body, second.body)
                                 : shop_.Common(first.body, second.body);
+    if (way == kUnion && result.body == first.body && shop_.AreApart(first.body, second.body)) return first;
     // Where the smaller one meets the other one each place may be the resolution off.
     constexpr double kResolution = 1e-3;
     const double room = kResolution * std::min(MeasureArea(first.body), MeasureArea(second.body));

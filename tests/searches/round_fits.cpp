@@ -3,13 +3,10 @@
 // ball in a cup, 3 a disc in a ball, 4 a stack of discs, 5 a ring round a pin, 6 a bearing.
 #include <array>
 #include <cmath>
-#include <memory>
 
 #include "Search.h"
-#include "VyrDistanceMinBodyBody.h"
 #include "VyrError.h"
 #include "VyrMathConstants.h"
-#include "VyrTopData.h"
 
 namespace {
 const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
@@ -54,12 +51,7 @@ private:
     try {
       return shop.Unite(first, second);
     } catch (const Workshop::Fault& fault) {
-      if (!fault.ends_with("do not cut each other'")) throw;
-      VyrTopData data;
-      const std::unique_ptr<VyrDistanceMinBodyBody> distance(
-          VyrCreateDistanceMinTopo(shop.GetFactory(), &data, first, second, VyrSkillAdvanced));
-      distance->Run();
-      if (distance->GetDistance() > 1e-3) throw Apart();
+      if (fault.ends_with("do not cut each other'") && shop.AreApart(first, second)) throw Apart();
       throw;
     }
   }
