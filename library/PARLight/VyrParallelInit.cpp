@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <ranges>
 
 #include "ParallelSupports.h"
 #include "VyrAs.h"
@@ -52,7 +53,10 @@ bool IsInOverlapWith(const VyrTopRib& rib, const VyrTopRibNuplet& nuplet) {
   middle.SetParam(0.5, track->GetLimits());
   const VyrMathPoint place = track->GetCurve()->EvalPoint(middle);
   const VyrListPtrVyrEdge gaps = VyrFindGapsBeside(face, place);
-  return std::any_of(rib.GetNupletList().begin(), rib.GetNupletList().end(), [&](const VyrTopRibNuplet* own) {
+  // What the rib has left again, as beyond the corner of a hole, lies behind its ends.
+  const auto kept = std::views::iota(rib.GetStartOfRib(), rib.GetEndOfRib() + 1);
+  return std::ranges::any_of(kept, [&](int position) {
+    const VyrTopRibNuplet* const own = rib.GetNuplet(position);
     const auto* const ownTrack = VyrAs<VyrEdge>(own->GetTrack(kShell));
     if (!ownTrack || own->GetSupp(kWire)->GetSuppCell() != guide) return false;
     const std::unique_ptr<VyrDistanceMinPtCrv> distance(

@@ -449,6 +449,26 @@ TEST_F(GeodesicParallel, EndsBesideAGap) {
   EXPECT_NEAR(MeasureLength(inside), 35.712, 0.02);
 }
 
+// The ring is followed as a whole over holes as small as a way in a gap, and parted there afterwards.
+TEST_F(GeodesicParallel, GoesOnBetweenSmallHolesOfAJoinedFace) {
+  constexpr double kRadius = 15, kHole = 0.03;
+  VyrBody* shell = Join({Keep(MakeSheet(*factory_, {0, 0, 0}, {60, 0, 0}, {0, 40, 0})),
+                         Keep(MakeSheet(*factory_, {0, 0.003, -10}, {60, 0, 0}, {0, 0, 10}))},
+                        0.01);
+  for (const double x : {18, 42}) {
+    const std::unique_ptr<VyrHybSplit> cut(VyrCreateTopSplitShell(
+        factory_, &data_, shell, Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({x, 29, -5}), kHole, 10))),
+        NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+    cut->Run();
+    shell = Keep(cut->GetResult());
+  }
+  VyrBody* const circle = Keep(MakeArcs(*factory_, VyrMathAxis({30, 20, 0}), kRadius - 3, 0, Vyr2PI, 2));
+  const VyrBody* const result = Offset(LayDown(circle, shell, 0.01), shell, 3, -1, VyrExtrapolCorner);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 2);
+  EXPECT_NEAR(MeasureLength(result), kRadius * (Vyr2PI - 8 * std::asin(kHole / kRadius / 2)), 0.01);
+}
+
 // A hand-drawn line has a small step where it comes into the gap or leaves it.
 TEST_F(GeodesicParallel, OfALineWithAStepInAGap) {
   constexpr double kGap = 0.01;
