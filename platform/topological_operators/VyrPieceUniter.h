@@ -20,7 +20,8 @@ private:
   bool StaysInCrossing(const Piece& piece) const;
   // Those that lie on the same two joints.
   bool UniteNodesOfCrossings();
-  // On which the node lies. A section that ends beside a joint, within its gap, has come to it.
+  // On which the node lies. A section that ends beside a joint, within its gap, has come to it; what lies on a joint of
+  // the other operand may be farther off by the gap of that.
   VyrEdge* FindEdgeAt(int node, int operand, bool isEnd) const;
   // On which the piece lies or beside which it stays; else what supports it.
   const VyrCell* FindEdgeAlong(const Piece& piece, int operand) const;

@@ -377,9 +377,11 @@ TEST_F(TrimsOfJoinedSheets, OfRoundedBlocksAndTheirCopiesBesideAJoint) {
 
 // A cut leaves short edges where a round edge begins: there its sheet and the one below lie on each other for a while,
 // and sections run across the joint between them, or end in two places of one edge. And corners that the next cut makes
-// one may have been the ends of an edge whose curve is longer than the way between them.
+// one may have been the ends of an edge whose curve is longer than the way between them. What comes to an edge in the
+// gap cuts that, and the section along it, too.
 TEST_F(TrimsOfJoinedSheets, OfRoundedBlocksThatWereCutByTheirCopies) {
-  constexpr VyrHybSelectionMode kCut = NEGATIVE_POSITIVE_SIDE, kCommon = POSITIVE_POSITIVE_SIDE;
+  constexpr VyrHybSelectionMode kCut = NEGATIVE_POSITIVE_SIDE, kCommon = POSITIVE_POSITIVE_SIDE,
+                                kUnion = NEGATIVE_NEGATIVE_SIDE;
   const struct {
     const char* name;
     std::array<double, 4> radii;
@@ -400,7 +402,19 @@ TEST_F(TrimsOfJoinedSheets, OfRoundedBlocksThatWereCutByTheirCopies) {
                {"from one sheet to the next inside both",
                 {1, 0, 4, 0},
                 {{4, {0.001, 0.001, 0}}, {6, {-0.003, 0, 0}}, {7, {0.002, 0, 0}}},
-                {{kCut, {0, 9, 5}}, {kCommon, kY * 4}}}};
+                {{kCut, {0, 9, 5}}, {kCommon, kY * 4}}},
+               {"a corner beside an edge",
+                {2, 3, 0, 2},
+                {{2, {0, -0.003, 0}}, {7, {-0.001, 0, 0}}},
+                {{kCut, {0, 17, 4}}, {kCommon, kZ}}},
+               {"a flat crossing beside an edge",
+                {3, 0, 1, 4},
+                {{0, {0, 0, 0.0025}}, {4, {0, 0.003, 0}}, {6, {0, -0.002, 0}}, {8, {0, 0.001, 0.0012}}},
+                {{kCommon, kZ}, {kUnion, kY * 2}}},
+               {"an edge that begins in the gap before the seam of its round side",
+                {0, 4, 0, 0},
+                {{0, {0, -0.001, 0.003}}, {1, {0.003, 0, 0}}, {5, {0.0004, 0.001, 0.0026}}},
+                {{kUnion, kX * 4}, {kCut, kY * 4}}}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody* exact = MakeRoundedBlock(it.radii);

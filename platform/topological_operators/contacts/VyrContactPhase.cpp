@@ -32,6 +32,9 @@ std::vector<VyrContactPhase::Tied> VyrContactPhase::TieToSurface(VyrEdge* edge, 
   VyrEdgeCurve* const curve = edge->GetCurve();
   VyrSurface* const surface = face->GetSurface();
   if (VyrPCurve* const pcurve = curve->GetPCurve(surface)) return {{curve, pcurve, limits}};
+  // Beside a gap an edge may end past the seam up to which its curve is defined.
+  VyrCrvLimits defined = limits;
+  defined.SetToIntersection(curve->GetMaxLimits());
   VyrSurLimits around;
   face->GetParamLimits(around);
   // The sheet that has a copy of the surface lies there, though the edge itself may run on the next one.
@@ -39,7 +42,7 @@ std::vector<VyrContactPhase::Tied> VyrContactPhase::TieToSurface(VyrEdge* edge, 
   VyrCurve* const source = onCopy ? static_cast<VyrCurve*>(onCopy) : curve;
   if (onCopy) gap = curve->GetGap();
   const std::unique_ptr<VyrProjectionCrvSur> image(
-      VyrCreateProjection(factory_, configuration_, source, onCopy ? curve->ConvertLimits(limits, onCopy) : limits,
+      VyrCreateProjection(factory_, configuration_, source, onCopy ? curve->ConvertLimits(defined, onCopy) : defined,
                           surface, VyrWiden(*surface, around)));
   image->SetLayDownMode(onCopy || gap == 0);
   std::vector<Tied> all;

@@ -63,18 +63,19 @@ std::optional<double> VyrPieceSifter::FindOnPiece(int number, const Piece& piece
   const auto endsAtEdge = [&](int k) {
     return node.sides[k].edge && node.sides[k].edge->IsBounding(piece.supports[k]);
   };
-  const bool isOnEdge = node.sides[0].edge == piece.supports[0] || node.sides[1].edge == piece.supports[1] ||
-                        (endsAtEdge(0) && endsAtEdge(1));
+  const auto isOnSameEdge = [&](int k) { return node.sides[k].edge == piece.supports[k]; };
+  const bool isOnEdge = isOnSameEdge(0) || isOnSameEdge(1) || (endsAtEdge(0) && endsAtEdge(1));
   const double onePlace = kVyrOnePlace * resolution_, room = isOnEdge ? GetRoomBesideEdges(node, piece) : onePlace;
   const VyrMathPoint foot = piece.curve->EvalPoint({at, piece.curve});
   const double distance = GetDistanceInFaces(node, piece, {at, piece.curve});
   if (at <= piece.from || at >= piece.to || distance > room) return std::nullopt;
-  // Within a gap it may also be a place on another sheet.
+  // Within a gap it may also be a place on another sheet, unless it cuts the joint along which the piece runs.
+  const auto cutsJoint = [&](int k) { return isOnSameEdge(k) && VyrGetGapOf(piece.supports[k]) > resolution_; };
   const auto isElsewhere = [&](int k) {
     const VyrCell *const cell = node.sides[k].GetCell(), *const support = piece.supports[k];
     return cell && support->GetDimension() == 2 && cell != support && !cell->IsBounding(support);
   };
-  if (distance > onePlace && (isElsewhere(0) || isElsewhere(1))) return std::nullopt;
+  if (distance > onePlace && !cutsJoint(0) && !cutsJoint(1) && (isElsewhere(0) || isElsewhere(1))) return std::nullopt;
   // Across a gap it may lie beside the end; or across a narrow face: the way there parts that, not this piece.
   const auto isAcross = [&](int end) {
     const double away = piece.GetEnd(end).DistanceTo(foot);

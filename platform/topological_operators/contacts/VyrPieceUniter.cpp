@@ -73,13 +73,15 @@ VyrEdge* VyrPieceUniter::FindEdgeAt(int node, int k, bool isEnd) const {
   const VyrMathPoint& point = nodes_[node].point;
   const double widest = VyrGetWidestGapAround(side.face);
   if (widest <= resolution_) return nullptr;
+  const VyrEdge* const other = nodes_[node].sides[1 - k].edge;
+  const double room = (other ? VyrGetGapOf(other) : 0) + resolution_;
   const auto border = VyrFaceBorder::Get(side.face);
   VyrEdge* nearest = nullptr;
   double least = VyrMathInfinite;
-  for (const int use : border->FindUsesNear({point, point}, widest + resolution_)) {
+  for (const int use : border->FindUsesNear({point, point}, widest + room)) {
     VyrEdge* const joint = border->GetUses()[use].edge;
     const double distance = joint ? VyrGetDistanceFrom(*joint, point) : VyrMathInfinite;
-    if (distance >= least || distance > VyrGetGapOf(joint) + resolution_) continue;
+    if (distance >= least || distance > VyrGetGapOf(joint) + room) continue;
     least = distance;
     nearest = joint;
   }
