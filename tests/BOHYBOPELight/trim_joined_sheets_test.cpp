@@ -414,7 +414,11 @@ TEST_F(TrimsOfJoinedSheets, OfRoundedBlocksThatWereCutByTheirCopies) {
                {"an edge that begins in the gap before the seam of its round side",
                 {0, 4, 0, 0},
                 {{0, {0, -0.001, 0.003}}, {1, {0.003, 0, 0}}, {5, {0.0004, 0.001, 0.0026}}},
-                {{kUnion, kX * 4}, {kCut, kY * 4}}}};
+                {{kUnion, kX * 4}, {kCut, kY * 4}}},
+               {"edges of two sheets that begin there",
+                {0, 2, 0, 0},
+                {{0, {0, 0.002, 0}}, {1, {0.002, 0, 0.003}}, {6, {0, 0, -0.003}}},
+                {{kCommon, kX * 3}, {kCommon, kY * 4}}}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody* exact = MakeRoundedBlock(it.radii);

@@ -13,6 +13,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
+#include "VyrEdgeOnSurface.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
@@ -21,7 +22,6 @@
 #include "VyrMacroPoint.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
-#include "VyrMergedCurve.h"
 #include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
@@ -205,14 +205,8 @@ void VyrLayVertexOn(VyrVertex* vertex, const VyrContactSide& side, bool active) 
 }
 
 void VyrGivePCurve(VyrEdge* edge, const VyrWayInFace& way) {
-  short orientation = 1;
-  VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
-  if (curve->GetPCurve(way.face->GetSurface())) return;
-  // Other edges may be on the curve.
-  VyrMergedCurve* const merged =
-      edge->GetFactory()->CreateMergedCurve(curve, edge->GetLimits(), way.pcurve, way.limits);
-  if (!merged) throw VyrTopOpIntError(15, "TopOpIntCurveOffEdge");
-  edge->SetCurve(merged, orientation);
+  if (edge->GetCurve()->GetPCurve(way.face->GetSurface())) return;
+  if (!VyrTiePCurve(edge, way.pcurve, way.limits)) throw VyrTopOpIntError(15, "TopOpIntCurveOffEdge");
 }
 
 namespace {

@@ -3,6 +3,8 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrGeoFactory.h"
+#include "VyrMergedCurve.h"
 #include "VyrPCurve.h"
 #include "VyrSolveInPlane.h"
 #include "VyrSurface.h"
@@ -29,6 +31,18 @@ VyrMathPoint VyrEdgeOnSurface::EvalPoint(double ratio) const {
   VyrCrvEvalLocal local;
   pcurve->EvalAt(GetParam(ratio), 0, local);
   return local.point;
+}
+
+bool VyrTiePCurve(VyrEdge* edge, VyrPCurve* pcurve, const VyrCrvLimits& limits) {
+  short orientation = 1;
+  VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
+  // Beside a gap an edge may end past the seam up to which a curve is defined.
+  VyrCrvLimits own = edge->GetLimits(), defined = limits;
+  own.SetToIntersection(curve->GetMaxLimits());
+  defined.SetToIntersection(pcurve->GetMaxLimits());
+  VyrMergedCurve* const merged = edge->GetFactory()->CreateMergedCurve(curve, own, pcurve, defined);
+  if (merged) edge->SetCurve(merged, orientation);
+  return merged != nullptr;
 }
 
 VyrSurParam VyrStepOnSurface(const VyrSurface* surface, const VyrSurParam& from, const VyrMathVector& way) {

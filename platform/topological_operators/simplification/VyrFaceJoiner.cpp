@@ -13,6 +13,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
+#include "VyrEdgeOnSurface.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceArrangement.h"
@@ -23,7 +24,6 @@
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
 #include "VyrMathTransformation2D.h"
-#include "VyrMergedCurve.h"
 #include "VyrPCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
@@ -75,8 +75,7 @@ bool IsFold(const VyrEdge* edge, const VyrFace* a, const VyrFace* b) {
 // The p-curve of an edge that goes over to another surface. Other bodies may have edges on its curve, so that stays as
 // it is. Null when no exact image is known.
 VyrPCurve* BringOnto(VyrSurface* surface, const VyrPCurve* from, VyrEdge* edge) {
-  short orientation = 1;
-  VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
+  const VyrEdgeCurve* const curve = edge->GetCurve();
   if (VyrPCurve* const known = curve->GetPCurve(surface)) return known;
   // The curve may go on beyond the edge, where the surface has no room.
   const VyrCrvLimits limits = edge->GetLimits();
@@ -84,11 +83,8 @@ VyrPCurve* BringOnto(VyrSurface* surface, const VyrPCurve* from, VyrEdge* edge) 
   VyrPCurve* image = nullptr;
   VyrCrvParam start, end;
   if (from->GetImageOn(surface, std::min(a, b), std::max(a, b), image, start, end) != 0) return nullptr;
-  VyrMergedCurve* const merged =
-      edge->GetFactory()->CreateMergedCurve(curve, edge->GetLimits(), image, image->GetLimits());
-  if (!merged) throw VyrTopOpIntError(15, "TopOpIntCurveOffEdge");
-  edge->SetCurve(merged, orientation);
-  return merged->GetPCurve(surface);
+  if (!VyrTiePCurve(edge, image, image->GetLimits())) throw VyrTopOpIntError(15, "TopOpIntCurveOffEdge");
+  return edge->GetCurve()->GetPCurve(surface);
 }
 
 // A range of parameters, and the whole turns there, as they lie on another surface of the same shape; false when no map

@@ -11,7 +11,6 @@
 #include "VyrKroJournalList.h"
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
-#include "VyrMergedCurve.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrVertex.h"
@@ -32,16 +31,13 @@ VyrFewList<VyrDomain*, 4> GetDomainsOf(const VyrCell* cell) {
 // The p-curve with which an edge takes the place of another one, which has the given one there. That becomes part of
 // the edge's curve when the edge has none.
 VyrPCurve* BringPCurve(VyrEdge* edge, VyrEdge* old, VyrPCurve* pcurve) {
-  short orientation = 1;
-  VyrEdgeCurve* const curve = edge->GetCurve(&orientation);
+  const VyrEdgeCurve* const curve = edge->GetCurve();
   if (!curve || curve->IsContaining(pcurve)) return pcurve;
   if (VyrPCurve* const own = curve->GetPCurve(pcurve->GetSurface())) return own;
   if (edge->IsFrozen()) return edge->TakeMember(pcurve), pcurve;  // the edge keeps its curve
   const VyrEdgeOnSurface there(old, pcurve);
-  VyrEdgeCurve* const merged = edge->GetFactory()->CreateMergedCurve(curve, edge->GetLimits(), pcurve,
-                                                                     {{there.start, pcurve}, {there.end, pcurve}});
-  if (!merged) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
-  edge->SetCurve(merged, orientation);
+  const VyrCrvLimits limits({there.start, pcurve}, {there.end, pcurve});
+  if (!VyrTiePCurve(edge, pcurve, limits)) throw VyrTopOpIntError(15, "TopOpIntBadTopology");
   return pcurve;
 }
 
