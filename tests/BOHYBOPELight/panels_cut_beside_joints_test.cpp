@@ -64,3 +64,14 @@ TEST_F(PanelsCutBesideJoints, ArePartedAtAShortBridge) {
   const VyrMathVector way(3, 10, 0);
   CheckParts(ring, Keep(MakeSheet(*factory_, VyrMathPoint(0, 0, -5) - way, way * 4, kZ * 10)), 340, 0.01);
 }
+
+// At a flat angle the wall comes over the joint and passes the corner of three sheets, where it enters the third one.
+TEST_F(PanelsCutBesideJoints, ArePartedByAWallOverACornerOfThreeSheets) {
+  VyrBody* const panel =
+      Join({Keep(MakePartOfDome(*factory_, kSize, kSize, {0, 0, 0}, {30, kSize, 0})),
+            Keep(MakePartOfDome(*factory_, kSize, kSize, {29.99986, 0, 0}, {kSize, 30, 0})),
+            Keep(MakePartOfDome(*factory_, kSize, kSize, {30.00005, 29.99993, 0}, {kSize, kSize, 0}))});
+  const VyrMathVector way(2, 200, 0);
+  VyrBody* const wall = Keep(MakeSheet(*factory_, VyrMathPoint(30, 30, -100) - way, way * 2, kZ * 200));
+  CheckParts(panel, wall, MeasureArea(panel), 0.01);
+}

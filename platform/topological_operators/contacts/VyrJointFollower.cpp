@@ -356,7 +356,9 @@ public:
       const Piece& piece = owner.pieces_[i];
       for (const int node : piece.nodes) {
         lastAt_[node] = i;
-        isOpen_[node] = degrees_[node] == 1 && piece.branches == 1;
+        // What both sheets of an edge tell of a way along it goes on where another piece has led there.
+        const bool isLedTo = piece.branches > 1 && degrees_[piece.nodes[piece.nodes[0] == node]] == 2;
+        isOpen_[node] = degrees_[node] == 1 && (piece.branches == 1 || isLedTo);
         isEnd_[node] = isOpen_[node] || (degrees_[node] == 1 && piece.branches < 0);
       }
     }
