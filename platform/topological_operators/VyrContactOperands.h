@@ -74,6 +74,8 @@ public:
   bool LieAcrossFace(const VyrContactNode& node, const VyrContactNode& other, double narrowest = kNarrowest) const;
   bool LieAcrossFace(int operand, const VyrContactNode& node, const VyrContactNode& other,
                      double narrowest = kNarrowest) const;
+  // On both sides of a tip where that has no width.
+  bool LieAcrossTip(const VyrContactNode& node, const VyrContactNode& other) const;
   // Where either operand ends.
   bool IsOnFreeBorder(const VyrContactNode& node) const;
   bool IsOnFreeBorder(int operand, const VyrContactNode& node) const;
@@ -91,6 +93,10 @@ private:
   void SiftFaces();
   // Of a face, which both bound.
   bool IsAcrossFrom(int operand, const VyrVertex* corner, const VyrEdge* edge) const;
+  // That both edges bound on which the places lie; null for none.
+  const VyrFace* FindFaceBetween(int operand, const VyrContactNode& node, const VyrContactNode& other) const;
+  // From hole to border, or to a joint between both edges: such a part of the face is no tip, however narrow it is.
+  bool IsBridgeBetween(int operand, const VyrFace& face, const VyrEdge& edge, const VyrEdge& other) const;
   // The end of an edge near a place that the next edge passes, too: in a sharp corner both do so farther from it than
   // the resolution. Null for none.
   VyrVertex* FindSharpCorner(const VyrEdge& edge, const VyrMathPoint& point) const;

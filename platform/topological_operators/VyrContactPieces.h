@@ -83,6 +83,8 @@ private:
   // The edge that two pieces have in common on an operand, or that parts them there.
   VyrEdge* FindEdgeBetween(const Piece& first, const Piece& second, int operand) const;
   bool IsPassedByEdge(const Piece& piece, const VyrMathPoint& middle) const;
+  // A way between the same nodes that passes the face outside, in the gap beside it.
+  bool IsBesideInGap(const Piece& piece, const Piece& within) const;
   // Of two pieces between the same nodes, by the middle of the second one.
   bool IsSame(const Piece& known, const Piece& piece, const VyrMathPoint& middle) const;
   // The first one then knows what both do.

@@ -75,3 +75,30 @@ TEST_F(PanelsCutBesideJoints, ArePartedByAWallOverACornerOfThreeSheets) {
   VyrBody* const wall = Keep(MakeSheet(*factory_, VyrMathPoint(30, 30, -100) - way, way * 2, kZ * 200));
   CheckParts(panel, wall, MeasureArea(panel), 0.01);
 }
+
+// Between a hole and the border, or the hole and a joint, the sheet is hardly wider than the resolution.
+TEST_F(PanelsCutBesideJoints, ArePartedOverANarrowBridge) {
+  for (const double width : {0.00105, 0.0012, 0.002}) {
+    SCOPED_TRACE(width);
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, kX * 20, kY * 20));
+    VyrBody* const ring =
+        SplitShell(sheet, Keep(MakeFreeShells(MakeBox(*factory_, {5, 5, -5}, 10, 15 - width, 10))), 1);
+    const VyrMathVector way(1, 20, 0);
+    CheckParts(ring, Keep(MakeSheet(*factory_, VyrMathPoint(10, 10, -5) - way, way * 2, kZ * 10)), 250, 0.1);
+  }
+}
+
+// Where sheets overlap a pin has left a wedge of the lower one. The wall passes beside its tip, where it is hardly
+// wider than the resolution.
+TEST_F(PanelsCutBesideJoints, ArePartedBesideTheTipOfAWedgeInTheirOverlap) {
+  constexpr double kLength = 1332.745, kJoint = 888.49227, kRadius = 105.048;
+  VyrBody* const panel =
+      Join({Keep(MakePartOfDome(*factory_, kLength, kLength, {0, 444, 0}, {666.37728, kJoint + 0.006, 0})),
+            Keep(MakePartOfDome(*factory_, kLength, kLength, {0, kJoint, 0}, {666.36257, 1332.7, 0}))});
+  const VyrMathVector way(-0.99896, 0.045603, 0), aside = kZ ^ way;
+  const VyrMathAxis axis(VyrMathPoint(666.3837, 888.47161, kLength) + aside * kRadius, aside, -way, kZ);
+  VyrBody* const rest = SplitShell(panel, ProjectDown(Keep(MakeArcs(*factory_, axis, kRadius, 0, Vyr2PI)), panel), 1);
+  const VyrMathVector wall(2760, 1170, 0);
+  const VyrMathPoint tip(665.76934, 888.48727, -kLength);
+  CheckParts(rest, Keep(MakeSheet(*factory_, tip - wall, wall * 2, kZ * 3 * kLength)), MeasureArea(rest), 0.1);
+}

@@ -15,6 +15,7 @@
 #include "VyrFaceBorder.h"
 #include "VyrFaceTree.h"
 #include "VyrGeoViews.h"
+#include "VyrLoop.h"
 #include "VyrPCurve.h"
 #include "VyrPieceTree.h"
 #include "VyrPlane.h"
@@ -126,6 +127,12 @@ double GetWidthAt(const VyrFace& face, const VyrEdge& edge, const VyrEdge& other
   };
   const VyrMathPoint foot = findFoot(other, point);
   return findFoot(edge, foot).DistanceTo(foot);
+}
+
+// Between two places on its edges, whichever of them is asked for first.
+double GetWidthBetween(const VyrFace& face, int k, const VyrContactNode& node, const VyrContactNode& other) {
+  const VyrEdge &a = *node.sides[k].edge, &b = *other.sides[k].edge;
+  return std::max(GetWidthAt(face, a, b, other.point), GetWidthAt(face, b, a, node.point));
 }
 
 // What lies no farther apart than makes one place leaves no gap.
@@ -361,25 +368,54 @@ bool VyrContactOperands::LieAcrossFace(const VyrContactNode& node, const VyrCont
   return LieAcrossFace(0, node, other, narrowest) || LieAcrossFace(1, node, other, narrowest);
 }
 
+const VyrFace* VyrContactOperands::FindFaceBetween(int k, const VyrContactNode& node,
+                                                   const VyrContactNode& other) const {
+  const VyrContactSide &a = node.sides[k], &b = other.sides[k];
+  if (a.vertex || b.vertex || !a.edge || !b.edge || a.edge == b.edge) return nullptr;
+  const VyrListPtrVyrFace beside = GetFacesBeside(k, b.edge);
+  const auto common = std::ranges::find_if(beside, [&](const VyrFace* face) { return a.edge->IsBounding(face); });
+  return common == beside.end() ? nullptr : *common;
+}
+
+bool VyrContactOperands::IsBridgeBetween(int k, const VyrFace& face, const VyrEdge& edge, const VyrEdge& other) const {
+  for (int i = 1; i <= face.GetNbDomains(); ++i) {
+    const VyrDomain* const loop = face.GetDomain(i);
+    if ((loop->GetPosition(&edge) != 0) != (loop->GetPosition(&other) != 0)) return true;
+  }
+  const auto leadsOver = [&](const VyrEdge* joint) {
+    const auto endsOnOther = [&](const VyrVertex* end) { return end && end->IsBounding(&other); };
+    return joint != &edge && joint != &other && GetFacesBeside(k, joint).Size() > 1 &&
+           (endsOnOther(joint->GetStartVertex()) || endsOnOther(joint->GetEndVertex()));
+  };
+  return std::ranges::any_of(std::array{edge.GetStartVertex(), edge.GetEndVertex()}, [&](const VyrVertex* end) {
+    return end && !end->IsBounding(&other) && std::ranges::any_of(GetEdgesAround(k, *end), leadsOver);
+  });
+}
+
+bool VyrContactOperands::LieAcrossTip(const VyrContactNode& node, const VyrContactNode& other) const {
+  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+    const VyrFace* const face = FindFaceBetween(k, node, other);
+    return face && GetWidthBetween(*face, k, node, other) <= kNarrowest * resolution_ &&
+           !IsBridgeBetween(k, *face, *node.sides[k].edge, *other.sides[k].edge);
+  });
+}
+
 bool VyrContactOperands::LieAcrossFace(int k, const VyrContactNode& node, const VyrContactNode& other,
                                        double narrowest) const {
   constexpr double kAway = 3;  // in widths of the face
-  const double apart = node.point.DistanceTo(other.point);
   const VyrContactSide &a = node.sides[k], &b = other.sides[k];
-  if (apart <= resolution_ || (a.vertex && b.vertex)) return false;
+  if (node.point.DistanceTo(other.point) <= resolution_ || (a.vertex && b.vertex)) return false;
   if (a.vertex || b.vertex) return IsAcrossFrom(k, a.vertex ? a.vertex : b.vertex, a.vertex ? b.edge : a.edge);
-  if (!a.edge || !b.edge || a.edge == b.edge) return false;
-  const VyrListPtrVyrFace beside = GetFacesBeside(k, b.edge);
-  const auto common = std::ranges::find_if(beside, [&](const VyrFace* face) { return a.edge->IsBounding(face); });
-  if (common == beside.end()) return false;
-  const double width = GetWidthAt(**common, *a.edge, *b.edge, other.point);
-  if (width <= narrowest * resolution_) return false;
+  const VyrFace* const face = FindFaceBetween(k, node, other);
+  if (!face) return false;
+  const double width = GetWidthBetween(*face, k, node, other);
+  if (width <= narrowest * resolution_ && !IsBridgeBetween(k, *face, *a.edge, *b.edge)) return false;
   const VyrMathPoint feet[] = {VyrGetFootOn(*a.edge, node.point), VyrGetFootOn(*b.edge, other.point)};
   VyrListPtrVyrCell corners;
   a.edge->GetCommonCells(b.edge, corners, 0);
   return std::ranges::none_of(corners, [&](const VyrCell* corner) {
     const VyrMathPoint place = static_cast<const VyrVertex*>(corner)->GetMathPoint();
-    return std::min(place.DistanceTo(feet[0]), place.DistanceTo(feet[1])) < kAway * std::max(width, apart);
+    return std::min(place.DistanceTo(feet[0]), place.DistanceTo(feet[1])) < kAway * width;
   });
 }
 

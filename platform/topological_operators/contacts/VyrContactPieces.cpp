@@ -88,7 +88,13 @@ bool VyrContactPieces::IsPassedByEdge(const Piece& piece, const VyrMathPoint& mi
          });
 }
 
+bool VyrContactPieces::IsBesideInGap(const Piece& piece, const Piece& within) const {
+  return piece.branches == 0 && within.branches > 0 && std::ranges::equal(piece.supports, within.supports) &&
+         piece.GetLength() < nodes_.GetRoomInGap(operands_.GetWidestGap());
+}
+
 bool VyrContactPieces::IsSame(const Piece& known, const Piece& piece, const VyrMathPoint& middle) const {
+  if (IsBesideInGap(known, piece) || IsBesideInGap(piece, known)) return true;
   const double gap = GetGapBetween(known, piece);
   const auto areOnOneEdge = [&](int k) {
     return known.supports[k] == piece.supports[k] && piece.supports[k]->GetDimension() == 1;
@@ -106,7 +112,7 @@ bool VyrContactPieces::IsSame(const Piece& known, const Piece& piece, const VyrM
 void VyrContactPieces::Unite(Piece& known, Piece piece, const VyrMathPoint& middle) const {
   // In the gap beside the end of a narrow sheet another one may reach over it: the way across parts the narrow one.
   const auto countParted = [&](const Piece& one) { return PartsNarrowSheet(one, 0) + PartsNarrowSheet(one, 1); };
-  const bool reachesOver = countParted(piece) > countParted(known);
+  const bool reachesOver = IsBesideInGap(known, piece) || countParted(piece) > countParted(known);
   if (reachesOver) std::swap(known, piece);
   // Where a sheet reaches into the gap, it ends exactly where the other one passes.
   const bool isExact = !reachesOver && known.branches < 0 && piece.branches > 0;

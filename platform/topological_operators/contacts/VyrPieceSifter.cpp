@@ -372,6 +372,11 @@ bool VyrPieceSifter::StaysInOnePlace(const Piece& piece, int start, int end, boo
   };
   if (first.IsOnOtherCornerThan(last) && piece.GetLength() > resolution_) return false;
   if (piece.GetLength() > resolution_ && operands_.LieAcrossFace(first, last)) return false;
+  // Of joined sheets that overlap the cut goes on in the other one there.
+  if (operands_.HasGaps() && piece.GetLength() < nodes_.GetRoomInGap(operands_.GetWidestGap()) &&
+      operands_.LieAcrossTip(first, last)) {
+    return true;
+  }
   const double reach = VyrContactNodes::kReach * resolution_;
   const bool isAtCorner = isAnySide(AreOneCorner);
   double length = piece.GetLength();
