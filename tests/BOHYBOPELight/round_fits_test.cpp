@@ -185,6 +185,38 @@ TEST_F(RoundFits, FindWhatADowelAndTheRoomForItHaveInCommon) {
   EXPECT_NEAR(common ? MeasureVolume(common) : 0, 0, 0.1);
 }
 
+// Between both walls, or between the edges of the bores, is a strip hardly wider than the resolution: all is filled.
+TEST_F(RoundFits, FillTheRoomBetweenBoresWithADowel) {
+  const struct {
+    const char* name;
+    VyrMathPoint low, high, dowel;
+    double turn, turnOfDowel, smaller, overlap;
+  } cases[] = {{"beside its rim",
+                {0, 0.00137408993, -4},
+                {0, 0.001, -5},
+                {0, 0.00025278797745, -4},
+                3.007331,
+                0,
+                0.00099168423,
+                1e-6},
+               {"over the step between both bores",
+                {0.000637287884, 0, -6},
+                {0.0005, 0.0005, -5},
+                {-0.0005, -1e-6, -6},
+                0.162770834,
+                2.62545346,
+                1e-6,
+                0.0010148428953}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    const double deep = -it.low.GetZ(), radius = deep == 4 ? 4 : 2;
+    VyrBody* const low = Trim(Plate(-10, 10), Pin(it.low, radius, deep + 5), 1, -1);
+    VyrBody* const high = Trim(Plate(-it.overlap, 10 + it.overlap), Pin(it.high, radius, deep + 5, it.turn), 1, -1);
+    VyrBody* const dowel = Pin(it.dowel, radius - it.smaller, 2 * deep, it.turnOfDowel);
+    EXPECT_NEAR(MeasureVolume(Trim(Trim(low, high, 1, 1), dowel, 1, 1)), 32000, 0.3);
+  }
+}
+
 // Its key leaves a slot on one side that is hardly wider than the resolution: the rim of the hub runs along its end.
 TEST_F(RoundFits, PutAShaftWithANarrowKeyIntoItsHub) {
   const auto block = [&](const VyrMathPoint& corner, double wide, double deep, double high) {

@@ -74,7 +74,8 @@ bool VyrNarrowStrips::IsJoint(int operand, const VyrEdge& edge) const {
 
 VyrNarrowStrips::Edges VyrNarrowStrips::FindBordersAlong(const Piece& piece, int operand) const {
   if (piece.isDropped || piece.supports[operand]->GetDimension() != 2) return {};
-  if (operands_.LieAcrossFace(operand, nodes_[piece.nodes[0]], nodes_[piece.nodes[1]])) return {};
+  // What leads across a strip runs along neither edge, unless it is no longer than the resolution.
+  if (operands_.LieAcrossFace(operand, nodes_[piece.nodes[0]], nodes_[piece.nodes[1]], 1)) return {};
   const auto border = VyrFaceBorder::Get(static_cast<VyrFace*>(piece.supports[operand]));
   const double room = kVyrAlongEdge * resolution_;
   // On this face: the joint's other sheet may end farther off.

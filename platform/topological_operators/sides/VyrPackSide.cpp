@@ -153,6 +153,7 @@ short VyrPackSide::FindSideBesideCommon(const std::function<bool(const VyrCell*)
     return side == VyrSideUnknown ? 0 : side;
   }
   if (const short side = FindSideOfClosedShells(apart); side != VyrSideUnknown) return side;
+  if (!wide.empty() && AreStripsBesideShells(apart)) return 0;
   short told = 0;
   for (const Look& look : apart) {
     const std::optional<Side> side = FindSideAtEdge(look);
@@ -690,6 +691,17 @@ short VyrPackSide::FindSideOfClosedShells(const std::vector<Look>& looks) const 
     faces.Append(look.face);
   }
   return shells.Size() ? FindAgainst(VyrMatterLocator(shells), faces) : VyrSideUnknown;
+}
+
+bool VyrPackSide::AreStripsBesideShells(const std::vector<Look>& looks) const {
+  constexpr double kHardlyClear = 2;  // in resolutions
+  VyrListPtrVyrShell shells;
+  VyrListPtrVyrCell faces;
+  for (const Look& look : looks) {
+    AddClosedShells(look, shells);
+    faces.Append(look.face);
+  }
+  return shells.Size() && FindAgainst(VyrMatterLocator(shells), faces, kHardlyClear) == VyrSideUnknown;
 }
 
 short VyrPackSide::FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells, double clear) {
