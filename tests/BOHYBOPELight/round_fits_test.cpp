@@ -217,18 +217,45 @@ TEST_F(RoundFits, FillTheRoomBetweenBoresWithADowel) {
   }
 }
 
-// Its key leaves a slot on one side that is hardly wider than the resolution: the rim of the hub runs along its end.
+// The key stands out of its way, or leaves a slot, by hardly more than the resolution: the rim of the hub runs along
+// the end of the slot, or has one corner where the shaft has two.
 TEST_F(RoundFits, PutAShaftWithANarrowKeyIntoItsHub) {
-  const auto block = [&](const VyrMathPoint& corner, double wide, double deep, double high) {
-    return Keep(MakeFreeShells(MakeBox(*factory_, corner, wide, deep, high)));
+  struct Way {
+    double x, y, wide, deep;
   };
-  const VyrMathPoint way(-0.501878973, 4.000001, -5);
-  VyrBody* const bored = Trim(Plate(0, 8), Pin({0, 1e-6, -5}, 5, 20), 1, -1);
-  VyrBody* const hub = Trim(bored, block(way, 1, 2.000499, 20), 1, -1);
-  VyrBody* const pin = Pin({-1e-6, -0.000578105775, -5}, 5.000859786, 20, 2.5583900916);
-  VyrBody* const shaft = Trim(pin, block({-0.498, 3.998, 0}, 1, 2.00052635, 8), 1, -1);
-  VyrBody* const whole = Trim(shaft, block({-0.5, 4.00189284818, 0}, 1, 1.99610715, 8), 1, 1);
-  EXPECT_NEAR(MeasureVolume(Trim(hub, whole, 1, 1)), MeasureVolume(hub) + MeasureVolume(whole), 0.3);
+  const struct {
+    double radius, turn, turnOfShaft, larger;
+    VyrMathVector bore, shaft;
+    Way wayInHub, wayInShaft, key;
+  } cases[] = {{5,
+                0,
+                2.5583900916,
+                0.000859786,
+                {0, 1e-6, 0},
+                {-1e-6, -0.000578105775, 0},
+                {-0.501878973, 4.000001, 1, 2.000499},
+                {-0.498, 3.998, 1, 2.00052635},
+                {-0.5, 4.00189284818, 1, 1.99610715}},
+               {3,
+                0.513263889398,
+                0,
+                0.0005,
+                {-1e-6, 0, 0},
+                {-8.5426589e-05, 0, 0},
+                {-0.999, 2.000001, 2, 1.998999},
+                {-1, 1.999471975, 2, 2.000528025},
+                {-0.998417325540, 2.002, 2, 1.997999}}};
+  const auto block = [&](const Way& way, double level, double high) {
+    return Keep(MakeFreeShells(MakeBox(*factory_, {way.x, way.y, level}, way.wide, way.deep, high)));
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.radius);
+    VyrBody* const bored = Trim(Plate(0, 8), Pin(VyrMathPoint(0, 0, -5) + it.bore, it.radius, 20, it.turn), 1, -1);
+    VyrBody* const hub = Trim(bored, block(it.wayInHub, -5, 20), 1, -1);
+    VyrBody* const pin = Pin(VyrMathPoint(0, 0, -5) + it.shaft, it.radius + it.larger, 20, it.turnOfShaft);
+    VyrBody* const shaft = Trim(Trim(pin, block(it.wayInShaft, 0, 8), 1, -1), block(it.key, 0, 8), 1, 1);
+    EXPECT_NEAR(MeasureVolume(Trim(hub, shaft, 1, 1)), MeasureVolume(hub) + MeasureVolume(shaft), 0.3);
+  }
 }
 
 // A corner of the dowel gives way to one of the section beside it: in the result, not in the dowel.

@@ -134,7 +134,8 @@ void VyrContactSide::Join(const VyrContactSide& other) {
 bool VyrContactNode::IsOnOtherCornerThan(const VyrContactNode& other) const {
   return std::ranges::any_of(std::array{0, 1}, [&](int k) {
     const VyrVertex *const corner = sides[k].vertex, *const there = other.sides[k].vertex;
-    return corner && there && corner != there;
+    const VyrVertex* const across = sides[1 - k].vertex;
+    return corner && there && corner != there && !(across && across == other.sides[1 - k].vertex);
   });
 }
 
