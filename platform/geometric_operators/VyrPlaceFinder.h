@@ -57,6 +57,7 @@ private:
   VyrPairRange Join(const VyrGeoRange& a, const VyrGeoRange& b) const;
   void LookAtBounds(const VyrPairRange& range);
   void Look(const VyrPairRange& range, Local& local) const;
+  double GetLeastAlong(const VyrMathVector& direction, const Local& local) const;
   void FindSizes(const VyrGeoJet& jetA, const VyrGeoJet& jetB, Local& local, Sizes& sizes) const;
   // The function around the middle, with bounds for all that is left out.
   void Expand(const Sizes& sizes, Local& local) const;

@@ -331,6 +331,27 @@ TEST_F(CurveOperators, LinesInAPlaneAreOneStretch) {
   }
 }
 
+TEST_F(CurveOperators, ALineMeetsABentSheetAlongTheBorder) {
+  const VyrMathVector along(210, 3000, 120);
+  std::vector<VyrMathPoint> poles;
+  for (const double share : {0.0, 1.0}) {
+    for (const VyrMathPoint& pole : {VyrMathPoint(36, 0, 0), {0, 0, 7}, {0, 0, 36}, {36, 0, 47}})
+      poles.push_back(pole + along * share);
+  }
+  VyrSurface* const sheet = Keep(factory_->CreateNurbsSurface(3, {0, 90}, {4, 4}, 1, {0, 3000}, {2, 2}, poles));
+  VyrCurve* const line = MakeStraight(poles[0] - along * 0.2, poles[0] + along * 0.8);
+  const std::unique_ptr<VyrIntersectionCrvSur> crossing(VyrCreateIntersection(factory_, nullptr, line, sheet));
+  crossing->SetLimits(VyrSurLimits({0, 100, sheet}, {120, 2900, sheet}));
+  crossing->Run();
+  EXPECT_EQ(crossing->GetNumberOfPoints(), 0);
+  ASSERT_EQ(crossing->GetNumberOfCurves(), 1);
+  crossing->BeginningCurve();
+  crossing->NextCurve();
+  VyrCrvParam start, end;
+  crossing->GetCurveParams(1, start, end);
+  EXPECT_NEAR(end.GetParam() - start.GetParam(), (0.8 - 100.0 / 3000) * along.Norm(), 2e-3);
+}
+
 TEST_F(CurveOperators, ShortLinesLieOnAPlaneOrCrossIt) {
   const VyrMathPoint start(1, 1, 0);
   const std::unique_ptr<VyrIntersectionCrvSur> meeting(

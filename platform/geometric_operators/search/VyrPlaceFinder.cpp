@@ -138,17 +138,26 @@ void VyrPlaceFinder::Look(const VyrPairRange& range, Local& l) const {
 
   Sizes sizes;
   FindSizes(jetA, jetB, l, sizes);
-  const double distance = l.between.Norm();
-  double along = 0;
-  sizes.farthest = distance;
+  sizes.farthest = l.between.Norm();
   l.bend = l.noise;
   for (int i = 0; i < n_; ++i) {
     sizes.farthest += sizes.first[i] * l.half[i];
-    along += std::abs(l.d[i] * l.between) * l.half[i];
     for (int j = 0; j < n_; ++j) l.bend += 0.5 * sizes.second[i][j] * l.half[i] * l.half[j];
   }
-  l.least = distance > 0 ? distance - along / distance - l.bend : 0;
+  // Inputs that run side by side for long are apart across their way, wherever their middles lie along it.
+  const VyrMathVector& way = l.d[FindLongest(l)];
+  const VyrMathVector across = l.between - way * (way * l.between / (way.SquareNorm() + 1e-300));
+  l.least = std::max(GetLeastAlong(l.between, l), GetLeastAlong(across, l));
   Expand(sizes, l);
+}
+
+// How far apart all places of the range are at least, seen in a direction.
+double VyrPlaceFinder::GetLeastAlong(const VyrMathVector& direction, const Local& l) const {
+  const double length = direction.Norm();
+  if (length == 0) return 0;
+  double least = l.between * direction;
+  for (int i = 0; i < n_; ++i) least -= std::abs(l.d[i] * direction) * l.half[i];
+  return least / length - l.bend;
 }
 
 void VyrPlaceFinder::FindSizes(const VyrGeoJet& jetA, const VyrGeoJet& jetB, Local& l, Sizes& sizes) const {
