@@ -38,6 +38,8 @@ private:
     std::vector<VyrMathVector> ways;  // in which branches leave
     // Any number of branches may leave a flat touch in one way: they are traced towards it.
     bool isFlat = false;
+    // How far from it branches bend past one another that are said to cross there.
+    double beside = 0;
     // Two branches bend past one another there, nearer than the resolution.
     bool isPassed = false;
 

@@ -73,8 +73,8 @@ public:
   VyrTracer(const VyrTracedEquations& equations, std::vector<VyrTraceAxis> axes, double resolution, double longestStep);
 
   // A place at which traces end and others begin, as where branches cross: its derivatives are those of a curve that
-  // leaves it. Traces that arrive the same way end with these.
-  void AddStop(const VyrTraceNode& stop) { stops_.push_back(stop); }
+  // leaves it. Traces that arrive the same way end with these, also when they would bend past it at this distance.
+  void AddStop(const VyrTraceNode& stop, double beside = 0) { stops_.push_back({stop, beside}); }
 
   // Traces end when they are this long.
   void SetLongest(double length) { longest_ = length; }
@@ -94,6 +94,10 @@ public:
   bool Passes(const VyrTraceNode& a, const VyrTraceNode& b, const VyrTraceNode& place, VyrTraceNode& end) const;
 
 private:
+  struct Stop {
+    VyrTraceNode at;
+    double beside;
+  };
   // The smooth cell between breaks in which a step is made.
   struct Cell {
     double low[VyrEquations::kMost], high[VyrEquations::kMost];
@@ -107,8 +111,7 @@ private:
   int FindBreak(const VyrTraceNode& node, const Cell& cell, int sense) const;
   bool SetTangent(VyrTraceNode& node, const Cell& cell, const VyrMathVector* along) const;
   void TakeValues(const VyrTraceNode& place, VyrTraceNode& node) const;
-  bool EndsAt(const Cell& cell, const VyrTraceNode& from, double length, const VyrTraceNode& stop,
-              VyrTraceNode& end) const;
+  bool EndsAt(const Cell& cell, const VyrTraceNode& from, double length, const Stop& stop, VyrTraceNode& end) const;
   // How far from the cubic between a stop and a place at this distance the curve may run.
   double GetRoomBesideStop(double distance) const;
   // Over a limit of the cell.
@@ -123,6 +126,6 @@ private:
 
   const VyrTracedEquations& equations_;
   std::vector<VyrTraceAxis> axes_;
-  std::vector<VyrTraceNode> stops_;
+  std::vector<Stop> stops_;
   double resolution_, longestStep_, longest_ = 1e30;
 };

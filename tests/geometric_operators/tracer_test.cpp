@@ -21,6 +21,41 @@ public:
   }
 };
 
+// Beside both axes, which cross where it bends from the one to the other.
+class Hyperbola : public VyrTracedEquations {
+public:
+  static constexpr double kBeside = 0.05;  // from the crossing
+  Hyperbola() : VyrTracedEquations(2) {}
+  bool EvalMotion(const double* x, double* values, double* derivatives, Motion& motion) const override {
+    values[0] = x[0] * x[1] - kBeside * kBeside / 2;
+    derivatives[0] = x[1];
+    derivatives[1] = x[0];
+    motion.point = VyrMathPoint(x[0], x[1], 0);
+    motion.d[0] = VyrMathVector(1, 0, 0);
+    motion.d[1] = VyrMathVector(0, 1, 0);
+    return true;
+  }
+};
+
+TEST(Tracer, EndsAtACrossingThatItWouldBendPast) {
+  const Hyperbola hyperbola;
+  VyrTraceNode stop;
+  stop.tangent = VyrMathVector(1, 0, 0);
+  stop.dx[0] = 1;
+  for (const double step : {0.01, 0.1, 1.0}) {
+    VyrTracer tracer(hyperbola, {{0, 3, 0, {}}, {0, 3, 0, {}}}, 0.001, step);
+    tracer.AddStop(stop, Hyperbola::kBeside);
+    VyrTraceNode start;
+    start.x[0] = 2;
+    start.x[1] = Hyperbola::kBeside * Hyperbola::kBeside / 4;
+    const VyrMathVector way(-1, 0, 0);
+    ASSERT_TRUE(tracer.SetTangent(start, &way));
+    std::vector<VyrTraceNode> nodes;
+    EXPECT_EQ(tracer.Trace(start, nodes), VyrTraceEnd::Stop) << step;
+    EXPECT_EQ(nodes.back().point.DistanceTo(stop.point), 0) << step;
+  }
+}
+
 // Between its nodes, whichever way they run, the curve is found in the cell through which it leads.
 TEST(Tracer, StartsATrifleBesideABreak) {
   const Circle circle;

@@ -447,11 +447,13 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
     return;
   }
 
-  Touch touch{at, GetReach(std::max(slight, steep / 100), change), {}};
+  const double least = std::max(slight, steep / 100);
+  Touch touch{at, GetReach(least, change), {}};
   if (!growth.IsSaddle()) {
     contacts_.push_back(at);
   } else if (apart < kTogether * resolution_ || std::sqrt(apart / steep) < resolution_) {
     // Branches cross here; a little farther apart they only bend past one another.
+    touch.beside = std::sqrt(2 * apart / least);
     VyrMathVector ways[2];
     growth.GetCrossing(ways);
     for (const VyrMathVector& way : ways) {
@@ -521,18 +523,15 @@ void VyrSurSurSearch::FindContactCurveNodes() {
 // Branches that leave the places where they cross.
 void VyrSurSurSearch::TraceFromTouches() {
   std::vector<VyrTraceNode> starts = atPoles_;
+  for (const VyrTraceNode& start : starts) tracer_->AddStop(start);
   for (const Touch& touch : touches_) {
     for (const VyrMathVector& way : touch.ways) {
       VyrTraceNode start = touch.at;
       if (!SetDerivatives(start, way)) continue;
-      if (touch.isFlat) {
-        tracer_->AddStop(start);
-      } else {
-        starts.push_back(start);
-      }
+      tracer_->AddStop(start, touch.beside);
+      if (!touch.isFlat) starts.push_back(start);
     }
   }
-  for (const VyrTraceNode& start : starts) tracer_->AddStop(start);
   for (const VyrTraceNode& start : starts) {
     VyrSurSurBranch branch;
     tracer_->Trace(start, branch.nodes);

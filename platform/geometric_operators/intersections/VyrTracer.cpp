@@ -387,7 +387,7 @@ bool VyrTracer::LeadsOn(const Cell& cell, const VyrTraceNode& from, double lengt
   VyrTraceNode guess, middle;
   VyrInterpolate(from, to, 0.5, guess);
   const bool leavesStop = std::ranges::any_of(
-      stops_, [&](const VyrTraceNode& stop) { return stop.point.DistanceTo(from.point) < resolution_ / 1000; });
+      stops_, [&](const Stop& stop) { return stop.at.point.DistanceTo(from.point) < resolution_ / 1000; });
   const double slack = leavesStop ? GetRoomBesideStop(way) : resolution_ / 10;
   if (way < 10 * resolution_) return true;
   if (!FindBetween(from, to, 0.5, middle) || middle.point.DistanceTo(guess.point) > slack) return false;
@@ -471,27 +471,30 @@ void VyrTracer::TakeValues(const VyrTraceNode& place, VyrTraceNode& node) const 
 
 // Whether the curve ends in a stop that lies ahead within a step. One in another cell waits until the curve comes
 // there.
-bool VyrTracer::EndsAt(const Cell& cell, const VyrTraceNode& from, double length, const VyrTraceNode& stop,
+bool VyrTracer::EndsAt(const Cell& cell, const VyrTraceNode& from, double length, const Stop& stop,
                        VyrTraceNode& end) const {
-  const VyrMathVector way = stop.point - from.point, arriving = -stop.tangent;
+  // From here on a curve that bends past the stop still runs towards it.
+  constexpr double kStraight = 8;
+  const VyrMathVector way = stop.at.point - from.point, arriving = -stop.at.tangent;
   const double distance = way.Norm();
-  if (distance > 1.2 * length || distance < resolution_) return false;
+  if (distance > std::max(1.2 * length, kStraight * stop.beside) || distance < resolution_) return false;
   if (from.tangent.GetAngleTo(way) > kLargestTurn || arriving.GetAngleTo(way) > kLargestTurn ||
       from.tangent.GetAngleTo(arriving) > kLargestTurn) {
     return false;
   }
   end = from;
-  TakeValues(stop, end);
+  TakeValues(stop.at, end);
   for (int i = 0; i < equations_.unknowns; ++i) {
     if (std::max(end.x[i] - cell.high[i], cell.low[i] - end.x[i]) > resolution_) return false;
   }
-  end.point = stop.point;
+  end.point = stop.at.point;
   end.tangent = arriving;
-  for (int i = 0; i < equations_.unknowns; ++i) end.dx[i] = -stop.dx[i];
+  for (int i = 0; i < equations_.unknowns; ++i) end.dx[i] = -stop.at.dx[i];
   // Another curve may run beside it.
   VyrTraceNode guess, middle;
   VyrInterpolate(from, end, 0.5, guess);
-  return FindBetween(from, end, 0.5, middle) && middle.point.DistanceTo(guess.point) < GetRoomBesideStop(distance);
+  const double room = std::max(GetRoomBesideStop(distance), stop.beside);
+  return FindBetween(from, end, 0.5, middle) && middle.point.DistanceTo(guess.point) < room;
 }
 
 // Where branches all but cross, the place at which they are said to lies a little beside them.
@@ -543,7 +546,7 @@ VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode
   nodes.assign(1, start);
   // Where branches cross, the equations hardly tell a way: the one that is given counts.
   const bool isWayGiven = std::ranges::any_of(
-      stops_, [&](const VyrTraceNode& one) { return one.point == start.point && one.tangent == start.tangent; });
+      stops_, [&](const Stop& one) { return one.at.point == start.point && one.at.tangent == start.tangent; });
   double length = longestStep_ / 4, traced = 0, turned = 0;
   int startBreak = -1, stillSteps = 0;
   while (nodes.size() < kMostNodes) {
