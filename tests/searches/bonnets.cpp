@@ -14,12 +14,14 @@
 #include "BodyMeasures.h"
 #include "Former.h"
 #include "JoinedSheets.h"
+#include "MovedBody.h"
 #include "PatchBody.h"
 #include "QuillonAnalysis.h"
 #include "QuillonConstruction.h"
 #include "QuillonExtrapolation.h"
 #include "QuillonGeodesic.h"
 #include "TestBodies.h"
+#include "VyrMathLine.h"
 
 namespace {
 const VyrMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
@@ -258,10 +260,11 @@ public:
 
   std::string Run() {
     static constexpr std::pair<const char*, void (Workday::*)()> kSteps[] = {
-        {"join", &Workday::Compare},        {"heal", &Workday::Heal},         {"sections", &Workday::CrossPlanes},
-        {"plane", &Workday::CutByPlane},    {"pin", &Workday::CutByPin},      {"window", &Workday::CutWindow},
-        {"line", &Workday::CutByLine},      {"inset", &Workday::InsetBorder}, {"holes", &Workday::CutHoles},
-        {"geodesic", &Workday::MeasureWay}, {"carried on", &Workday::CarryOn}};
+        {"join", &Workday::Compare},         {"heal", &Workday::Heal},          {"sections", &Workday::CrossPlanes},
+        {"plane", &Workday::CutByPlane},     {"pin", &Workday::CutByPin},       {"window", &Workday::CutWindow},
+        {"line", &Workday::CutByLine},       {"inset", &Workday::InsetBorder},  {"holes", &Workday::CutHoles},
+        {"geodesic", &Workday::MeasureWay},  {"carried on", &Workday::CarryOn}, {"strip", &Workday::CutStrip},
+        {"healed half", &Workday::HealHalf}, {"trim", &Workday::TrimByPanel},   {"rows", &Workday::CrossInRows}};
     std::string silent, refused;
     int step = 0;
     for (const auto& [name, run] : kSteps) {
@@ -407,8 +410,16 @@ private:
     for (const VyrMathPoint& point : points) raised.emplace_back(point.GetX(), point.GetY(), GetSize());
     return MakePolyline(factory_, raised, isClosed);
   }
-  Twins Project(VyrBody* wire) {
-    return Both([&](int i) { return former_.Project(wire, Get()[i], kZ * -1); });
+  Twins Project(VyrBody* wire, const Twins& shells) {
+    return Both([&](int i) { return former_.Project(wire, shells[i], kZ * -1); });
+  }
+  // Seen from above, a rim that is folded under the panel has its left on the right: what reaches it is cut by a wall.
+  Twins Draw(VyrBody* outline) {
+    const Twins wires = Project(outline, Get());
+    const VyrDomain* const first = wires[1]->GetDomain(1);
+    if (!panel_.HasRim() || (first->IsClosed() && wires[1]->GetNbDomains() == 1)) return wires;
+    VyrBody* const wall = former_.Push(outline, kZ * -1, 2 * GetSize());
+    return Both([&](int i) { return former_.Cross(Get()[i], wall); });
   }
   // With round corners, seen from above.
   VyrBody* MakeWindow(const VyrMathPoint& middle, double turn, double length, double width, double radius) const {
@@ -431,7 +442,7 @@ private:
   void CutWindow() {
     const double size = GetSize(), radius = size * dice_.Between(0.02, 0.05);
     const double length = size * dice_.Between(0.12, 0.35), width = size * dice_.Between(0.12, 0.35);
-    const Twins wires = Project(MakeWindow(PickPlace(), PickTurn(), length, width, radius));
+    const Twins wires = Draw(MakeWindow(PickPlace(), PickTurn(), length, width, radius));
     CompareLengths("window", wires);
     const std::array<Twins, 2> halves = Cut(Get(), wires);
     // The frame of what is left, beside the window.
@@ -448,10 +459,7 @@ private:
     const VyrMathVector along(std::cos(turn), std::sin(turn), 0), aside = kZ ^ along;
     const VyrMathPoint middle = PickPlace();
     const double far = 2 * GetSize(), off = dice_.Chance(0.5) ? 0 : dice_.Between(-0.1, 0.1) * GetSize();
-    VyrBody* const line = Raise({middle - along * far, middle + aside * off, middle + along * far});
-    // Seen from above, a rim that is folded under the panel has its left on the right.
-    VyrBody* const wall = panel_.HasRim() ? former_.Push(line, kZ * -1, 2 * GetSize()) : nullptr;
-    const Twins wires = wall ? Both([&](int i) { return former_.Cross(Get()[i], wall); }) : Project(line);
+    const Twins wires = Draw(Raise({middle - along * far, middle + aside * off, middle + along * far}));
     CompareLengths("line", wires);
     Cut(Get(), wires);
   }
@@ -463,14 +471,24 @@ private:
     CompareLengths("inset", insets);
     Cut(Get(), insets);
   }
+  // None for what lies in an earlier hole.
+  std::optional<Twins> ProjectBesideHoles(VyrBody* wire, const Twins& shells) {
+    try {
+      return Project(wire, shells);
+    } catch (const Workshop::Fault& fault) {
+      if (fault == "both: projection gives nothing") return std::nullopt;
+      throw;
+    }
+  }
   void CutHoles() {
     Twins shells = Get();
     const double size = GetSize();
     for (int k = 0; k < 3; ++k) {
       const double radius = size * dice_.Between(0.01, 0.03), length = dice_.Chance(0.5) ? 2 * radius : 5 * radius;
       VyrBody* const wire = MakeWindow(PickPlace(), PickTurn(), length, 2 * radius, radius);
-      const Twins wires = Both([&](int i) { return former_.Project(wire, shells[i], kZ * -1); });
-      const std::array<Twins, 2> halves = Cut(shells, wires);
+      const std::optional<Twins> wires = ProjectBesideHoles(wire, shells);
+      if (!wires) continue;
+      const std::array<Twins, 2> halves = Cut(shells, *wires);
       shells = halves[MeasureArea(halves[0][1]) < MeasureArea(halves[1][1])];
     }
     const Twins borders = GetBorders(shells);
@@ -492,12 +510,60 @@ private:
     const VyrMathPoint from = PickPlace();
     const double turn = PickTurn();
     const VyrMathVector way(std::cos(turn), std::sin(turn), 0);
-    const Twins wires = Project(Raise({from, from + way * (0.05 * GetSize())}));
+    const Twins wires = Project(Raise({from, from + way * (0.05 * GetSize())}), Get());
     const Twins lines = Both([&](int i) {
       return former_.Run("carried on",
                          [&] { return VyrCreateExtrapolOpWireOnShell(&factory_, &data_, wires[i], Get()[i]); });
     });
     CompareLengths("carried on", lines);
+  }
+
+  // Between two parallels of a window.
+  void CutStrip() {
+    const double size = GetSize(), length = size * dice_.Between(0.05, 0.15), width = size * dice_.Between(0.05, 0.15);
+    const Twins window = Project(MakeWindow(PickPlace(), PickTurn(), length, width, 0.02 * size), Get());
+    const short outwards = MeasureArea(former_.Split(panel_.GetWhole(), window[1], POSITIVE_POSITIVE_SIDE)) >
+                                   MeasureArea(former_.Split(panel_.GetWhole(), window[1], NEGATIVE_POSITIVE_SIDE))
+                               ? 1
+                               : -1;
+    const double near = size * dice_.Between(0.003, 0.02), far = near + size * dice_.Between(0.003, 0.02);
+    Twins shells = Get();
+    for (const double distance : {far, near}) {
+      const Twins ring = Both([&](int i) { return former_.Offset(window[i], Get()[i], distance, outwards); });
+      CompareLengths("ring", ring);
+      const std::array<Twins, 2> halves = Cut(shells, ring);
+      const bool isInside = distance == far;
+      shells = halves[(outwards == 1) == isInside ? 1 : 0];
+    }
+    CompareShells("strip", shells);
+  }
+  void HealHalf() {
+    VyrBody* const sheet = MakePlaneSheet(PickPlace(), PickTurn(), PickTilt());
+    const Twins half = Both([&](int i) { return former_.Split(Get()[i], sheet, POSITIVE_POSITIVE_SIDE); });
+    CompareShells("healed half", {former_.Heal(half[0]), half[1]});
+  }
+  // Of a second panel, which crosses the first one.
+  void TrimByPanel() {
+    const VyrMathPoint middle = PickPlace();
+    const VyrMathVector axis(std::cos(PickTurn()), std::sin(PickTurn()), 0);
+    const VyrMathTransformation turn(dice_.Between(0.3, 1.3), VyrMathLine(middle, VyrMathDirection(axis)));
+    VyrBody* const other = MakeMoved(panel_.GetWhole(), turn);
+    const Twins both{other, other};
+    CompareLengths("crossing", Both([&](int i) { return former_.Cross(Get()[i], other); }));
+    for (const VyrHybSelectionMode sides : {POSITIVE_POSITIVE_SIDE, POSITIVE_NEGATIVE_SIDE}) {
+      CompareShells("trim", Both([&](int i) { return former_.Trim(Get()[i], both[i], sides); }));
+    }
+  }
+  void CrossInRows() {
+    constexpr int kCount = 30;
+    const double turn = PickTurn(), tilt = PickTilt();
+    const VyrMathVector across = kZ ^ VyrMathVector(std::cos(turn), std::sin(turn), 0);
+    const Skin& skin = panel_.GetSkin();
+    const VyrMathPoint middle = skin.At(skin.GetLength() / 2, skin.GetWidth() / 2);
+    for (int k = 0; k < kCount; ++k) {
+      VyrBody* const sheet = MakePlaneSheet(middle + across * ((k - kCount / 2) * 0.02 * GetSize()), turn, tilt);
+      CompareLengths("row " + std::to_string(k), Both([&](int i) { return former_.Cross(Get()[i], sheet); }));
+    }
   }
 
   const int seed_;
