@@ -140,11 +140,9 @@ private:
   void SetCurve(Piece& piece, Track& track, const VyrFaceTrimmer::Piece& part) const;
   void AddPiece(const Piece& piece);
 
-  // What starts and ends in one corner of joined faces has never left it, and what only crosses the gap of a joint is
-  // still there.
+  // What starts and ends in one corner of joined faces has never left it.
   void UniteEndsInCorners();
   bool StaysInCorner(const Piece& piece) const;
-  bool StaysInGap(const Piece& piece) const;
   bool IsInOrder(const Piece& a, const Piece& b) const;
   void DropSeenInParts();
   void DropFarther();
@@ -204,6 +202,10 @@ private:
   void JoinOverGap(Piece& piece, Piece& next, const VyrListPtrVyrEdge& gaps, std::vector<Piece>& between);
   // Where pieces on several faces meet they do so on what these have in common, though the gap may be between.
   void LayNodesBetweenFaces();
+  // Short pieces that begin and end on one joint, and never leave its gap, only cross it.
+  void DropWaysAcrossGaps();
+  // Behind the last piece of such a way; its first one where there is none.
+  std::size_t FindEndOfWayAcross(std::size_t first) const;
   // Where sheets overlap a piece lies in both. In the one where it ends inside, and nothing goes on, it cuts nothing.
   void DropStumpsInOverlaps();
   // An end on a face, within the gap of a joined edge, lies on that edge when the wire goes on from there.

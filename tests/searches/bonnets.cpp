@@ -413,11 +413,11 @@ private:
   Twins Project(VyrBody* wire, const Twins& shells) {
     return Both([&](int i) { return former_.Project(wire, shells[i], kZ * -1); });
   }
+  static bool IsOneRing(const VyrBody* wires) { return wires->GetNbDomains() == 1 && wires->GetDomain(1)->IsClosed(); }
   // Seen from above, a rim that is folded under the panel has its left on the right: what reaches it is cut by a wall.
   Twins Draw(VyrBody* outline) {
     const Twins wires = Project(outline, Get());
-    const VyrDomain* const first = wires[1]->GetDomain(1);
-    if (!panel_.HasRim() || (first->IsClosed() && wires[1]->GetNbDomains() == 1)) return wires;
+    if (!panel_.HasRim() || IsOneRing(wires[1])) return wires;
     VyrBody* const wall = former_.Push(outline, kZ * -1, 2 * GetSize());
     return Both([&](int i) { return former_.Cross(Get()[i], wall); });
   }
@@ -445,6 +445,7 @@ private:
     const Twins wires = Draw(MakeWindow(PickPlace(), PickTurn(), length, width, radius));
     CompareLengths("window", wires);
     const std::array<Twins, 2> halves = Cut(Get(), wires);
+    if (!IsOneRing(wires[1])) return;
     // The frame of what is left, beside the window.
     const short outside = MeasureArea(halves[0][1]) > MeasureArea(halves[1][1]) ? 0 : 1;
     const Twins& rest = halves[outside];

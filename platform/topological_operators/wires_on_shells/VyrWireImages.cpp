@@ -124,6 +124,7 @@ void VyrWireImages::FindPieces() {
   }
   GoOnOverGaps();
   if (layDown_) LayNodesBetweenFaces();
+  DropWaysAcrossGaps();
   MeetBesideCorners();
   DropWithinCorners();
   DropStumps();
@@ -469,7 +470,7 @@ void VyrWireImages::AddPiece(const Piece& piece) {
 
 void VyrWireImages::UniteEndsInCorners() {
   for (const Piece& piece : pieces_) {
-    if (StaysInCorner(piece) || StaysInGap(piece)) nodes_.UniteFar(piece.nodes[0], piece.nodes[1]);
+    if (StaysInCorner(piece)) nodes_.UniteFar(piece.nodes[0], piece.nodes[1]);
   }
 }
 
@@ -479,12 +480,6 @@ bool VyrWireImages::StaysInCorner(const Piece& piece) const {
   const double reach = std::max(GetWidestReach() / 2, GetWidthOf(*corner));
   const VyrMathPoint middle = GetPoint(piece, 0.5);
   return std::max(middle.DistanceTo(GetPoint(piece, 0)), middle.DistanceTo(GetPoint(piece, 1))) < reach;
-}
-
-bool VyrWireImages::StaysInGap(const Piece& piece) const {
-  const VyrContactSide &from = nodes_[piece.nodes[0]].sides[1], &to = nodes_[piece.nodes[1]].sides[1];
-  return !piece.along && !from.vertex && !to.vertex && from.edge && from.edge == to.edge &&
-         OnlyCrosses(*from.edge, GetPoint(piece, 0), GetPoint(piece, 1)) && IsShorter(piece, GetReach({from.edge}));
 }
 
 bool VyrWireImages::IsInOrder(const Piece& a, const Piece& b) const {

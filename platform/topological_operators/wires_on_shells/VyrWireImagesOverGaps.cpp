@@ -350,6 +350,35 @@ void VyrWireImages::LayNodesBetweenFaces() {
   DropStumpsInOverlaps();
 }
 
+std::size_t VyrWireImages::FindEndOfWayAcross(std::size_t first) const {
+  const VyrContactSide& from = nodes_[pieces_[first].nodes[0]].sides[1];
+  std::size_t end = first;
+  if (!from.edge || from.vertex) return end;
+  const VyrMathPoint start = GetPoint(pieces_[first], 0);
+  int reached = pieces_[first].nodes[0];
+  for (std::size_t i = first; i < pieces_.size(); ++i) {
+    const Piece& piece = pieces_[i];
+    const auto isStillThere = [&](double ratio) { return OnlyCrosses(*from.edge, start, GetPoint(piece, ratio)); };
+    if (piece.nodes[0] != reached || piece.along || !isStillThere(0.5) || !isStillThere(1)) break;
+    reached = piece.nodes[1];
+    const VyrContactSide& to = nodes_[reached].sides[1];
+    if (to.edge == from.edge && !to.vertex) end = i + 1;
+  }
+  return end;
+}
+
+// Where an open wire starts and ends it keeps its part.
+void VyrWireImages::DropWaysAcrossGaps() {
+  for (std::size_t first = isClosed_ ? 0 : 1; first < pieces_.size(); ++first) {
+    const std::size_t end = FindEndOfWayAcross(first), count = end - first;
+    if (count == 0 || count == pieces_.size() || (!isClosed_ && end == pieces_.size())) continue;
+    const int start = pieces_[first].nodes[0], last = pieces_[end - 1].nodes[1];
+    pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(first),
+                  pieces_.begin() + static_cast<std::ptrdiff_t>(end));
+    for (Piece& piece : pieces_) std::ranges::replace(piece.nodes, last, start);
+  }
+}
+
 void VyrWireImages::DropStumpsInOverlaps() {
   if (std::ranges::all_of(pieces_, [](const Piece& piece) { return piece.others.empty(); })) return;
   ByNode<std::vector<const VyrFace*>> cut;  // by what meets there
