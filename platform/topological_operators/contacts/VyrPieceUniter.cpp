@@ -197,8 +197,10 @@ bool VyrPieceUniter::AreSideBySide(const Piece& piece, const Piece& other, int n
   const auto leadsAway = [&] { return length < room || getDistance(1 - start) > length / 2; };
   if (length < 2 * room && leadsAway() && operands_.LieAcrossFace(nodes_[piece.nodes[0]], nodes_[piece.nodes[1]]))
     return false;
-  return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0},
-                             [&](double ratio) { return getDistance(ratio) < (ratio == start ? roomAtNode : room); });
+  // Where they come to the next edge at a slant, one may go on past the end of the other one.
+  const double roomAtEnd = nodes_.GetReachAcross(gap);
+  return getDistance(start) < roomAtNode && getDistance(1 - start) < roomAtEnd &&
+         std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) { return getDistance(ratio) < room; });
 }
 
 bool VyrPieceUniter::UniteSideBySide() {
