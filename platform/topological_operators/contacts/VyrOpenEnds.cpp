@@ -59,8 +59,9 @@ bool VyrOpenEnds::AreInOneGap(int node, int other) const {
   return std::ranges::all_of(std::array{node, other}, [&](int one) {
     const VyrMathPoint& point = nodes_[one].point;
     return std::ranges::all_of(common, [&](const auto& side) {
-      if (!side->edge) return true;
-      return VyrGetFootOn(*side->edge, point).DistanceTo(point) < nodes_.GetReachAcross(gap) + nodes_[one].reach;
+      if (!side->edge && !side->vertex) return true;
+      const VyrMathPoint foot = side->edge ? VyrGetFootOn(*side->edge, point) : side->vertex->GetMathPoint();
+      return foot.DistanceTo(point) < nodes_.GetReachAcross(gap) + nodes_[one].reach;
     });
   });
 }
