@@ -41,6 +41,8 @@ private:
   // Gives each spoke the normal of its own side when the vertex stands on a crease. Answers the way of the crease, or a
   // vector without length.
   VyrMathVector FindCrease(std::vector<VyrMathVector>& normals) const;
+  // Within which they may cross unseen: that of the joined edges, or as far as they begin apart at a joined vertex.
+  double GetGapBetween(const Spoke& a, const Spoke& b) const;
   // The angle below which directions do not tell them apart: in the gap of a joined edge they may cross.
   double GetSameDirection(const Spoke& a, const Spoke& b) const;
   // Place of a spoke at a distance from its origin, by so much off.

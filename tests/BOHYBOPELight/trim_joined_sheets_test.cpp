@@ -382,11 +382,15 @@ TEST_F(TrimsOfJoinedSheets, OfRoundedBlocksAndTheirCopiesBesideAJoint) {
 TEST_F(TrimsOfJoinedSheets, OfRoundedBlocksThatWereCutByTheirCopies) {
   constexpr VyrHybSelectionMode kCut = NEGATIVE_POSITIVE_SIDE, kCommon = POSITIVE_POSITIVE_SIDE,
                                 kUnion = NEGATIVE_NEGATIVE_SIDE;
+  const auto makeBore = [&](double x, double y, double radius) {
+    return Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({x, y, -5}), radius, 20)));
+  };
   const struct {
     const char* name;
     std::array<double, 4> radii;
     std::vector<std::pair<int, VyrMathVector>> shifts;
     std::vector<std::pair<VyrHybSelectionMode, VyrMathVector>> steps;
+    VyrBody* bore = nullptr;
   } cases[] = {{"across a joint",
                 {1, 0, 2, 0},
                 {{5, {0, 0, 0.0019}}, {6, {0, 0, 0.0022}}, {7, {0, 0, -0.003}}},
@@ -418,10 +422,26 @@ TEST_F(TrimsOfJoinedSheets, OfRoundedBlocksThatWereCutByTheirCopies) {
                {"edges of two sheets that begin there",
                 {0, 2, 0, 0},
                 {{0, {0, 0.002, 0}}, {1, {0.002, 0, 0.003}}, {6, {0, 0, -0.003}}},
-                {{kCommon, kX * 3}, {kCommon, kY * 4}}}};
+                {{kCommon, kX * 3}, {kCommon, kY * 4}}},
+               {"the rim of a bore beside its wall",
+                {0, 4, 3, 1},
+                {{1, {0.0001, -0.0006, -0.001}}, {9, {-0.001, 0.0022, 0}}, {10, {0.003, 0, 0}}},
+                {{kUnion, kY * 2}},
+                makeBore(8.69, 14, 1.16)},
+               {"two places on either side of a corner",
+                {0, 2.76, 0, 0},
+                {{7, {0, -0.0023, -0.002}}, {8, {0, 0.003, -0.002}}},
+                {{kUnion, {4, 2, 0}}},
+                makeBore(6.3, 11, 1.2)},
+               {"a chord that begins beside its arc",
+                {0, 0, 0, 0},
+                {{3, {0.002, -0.001, -0.001}}, {5, {-0.002, -0.0012, -0.001}}, {7, {0, 0, -0.003}}},
+                {{kUnion, kX * 4.3}, {kCut, {0.5, 3, 0}}},
+                makeBore(7.4, 4, 1.75)}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody* exact = MakeRoundedBlock(it.radii);
+    if (it.bore) exact = Trim(exact, it.bore, 1, -1);
     std::vector<VyrMathVector> shifts(exact->GetNbCells(2));
     for (const auto& [face, shift] : it.shifts) shifts.at(face) = shift;
     VyrBody* joined = Keep(JoinShiftedFaces(exact, shifts, 0.02));

@@ -143,8 +143,14 @@ std::vector<int> VyrSpokes::Sort(bool byCurvature) {
   return order;
 }
 
+double VyrSpokes::GetGapBetween(const Spoke& a, const Spoke& b) const {
+  const double apart = a.EvalPoint(0).DistanceTo(b.EvalPoint(0));
+  const bool isAtJoint = apart > 2 * surface_->GetTolerance().GetResolution();
+  return std::max({a.gap, b.gap, isAtJoint ? apart : 0});
+}
+
 double VyrSpokes::GetSameDirection(const Spoke& a, const Spoke& b) const {
-  const double gap = std::max(a.gap, b.gap);
+  const double gap = GetGapBetween(a, b);
   return gap > surface_->GetTolerance().GetResolution() ? std::clamp(gap / clear_, kSameDirection, 1.0)
                                                         : kSameDirection;
 }
@@ -178,7 +184,7 @@ bool VyrSpokes::CurvesLeft(const Spoke& a, const Spoke& b, const VyrMathVector& 
   const double resolution = surface_->GetTolerance().GetResolution();
   // They may change sides unseen as long as they are within the resolution, or the gap of a joined edge, and may meet
   // again at their far ends.
-  const double unseen = resolution + std::max(a.gap, b.gap);
+  const double unseen = resolution + GetGapBetween(a, b);
   const double reach = std::min(a.length, b.length);
   // Where both have turned, a place farther along one of them seems to lie aside.
   const double room = 0.01 * resolution;
