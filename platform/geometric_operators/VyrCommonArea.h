@@ -15,6 +15,9 @@ public:
   bool HoldsAround(const VyrTraceNode& at, double radius) const;
 
 private:
+  std::optional<double> MeasureBeside(const VyrTraceNode& at, double u, double v, double* x) const;
+  bool MayPart(const VyrTraceNode& at, double radius) const;
+  std::optional<bool> CompareWithin(const VyrTraceNode& at, double farthest, double nearest) const;
   std::optional<bool> CompareAround(const VyrTraceNode& at, double distance) const;
 
   const VyrGeoView &a_, &b_;

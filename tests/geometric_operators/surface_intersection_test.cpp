@@ -379,6 +379,23 @@ TEST_F(SurfaceIntersection, SurfacesThatNearlyCoincideCrossOnce) {
   }
 }
 
+// They touch along the floor, and cross where they are equally steep: there the difference of their curvatures is none.
+TEST_F(SurfaceIntersection, TroughsOfOneFloorCrossInAnArc) {
+  const auto makeTrough = [&](double start, double end) -> VyrSurface* {
+    std::vector<VyrMathPoint> poles;
+    for (const auto& [y, depth] : {std::pair(0., start), std::pair(50., end)}) {
+      for (const double x : {-10, 0, 10}) poles.emplace_back(x, y, x == 0 ? -depth : depth);
+    }
+    return Keep(factory_->CreateNurbsSurface(2, {0, 20}, {3, 3}, 1, {0, 50}, {2, 2}, poles));
+  };
+  const double arc = 10 * (std::sqrt(2.0) + std::asinh(1));
+  for (const double difference : {0.5, 0.05, 0.02}) {
+    const Result result = Intersect(makeTrough(5, 5), makeTrough(5 - difference, 5 + 0.8 * difference));
+    EXPECT_FALSE(result.same);
+    EXPECT_NEAR(result.length, 50 + arc, 1e-3);
+  }
+}
+
 // On one side they reach into each other by more than the resolution, on the other side there is room between them.
 TEST_F(SurfaceIntersection, ABallBesideItsPlaceInARingOfItsSizeCrossesItInOneLoop) {
   for (const double radius : {5.0, 50.0}) {
