@@ -74,6 +74,10 @@ private:
   int AddPieceAlong(const VyrWayInGap& way, VyrEdge* joint);
   // Of the operand at a node, with those that begin within the gap.
   VyrListPtrVyrFace FindFacesAround(int node, int operand, double gap) const;
+  // Of the operand along an edge of the other one, by the middle between both nodes.
+  std::vector<VyrFace*> FindFacesOnWay(const int (&nodes)[2], int operand, const VyrEdge& edge,
+                                       const VyrMathPoint& middle) const;
+  double GetGapAtCorners(const int (&nodes)[2], int operand) const;
   // None when the edge leaves the other operand by more than its gap.
   std::optional<Piece> MakePieceInGap(const VyrWayInGap& way, VyrEdge* edge) const;
   // Whether a piece leads from one node towards the other one within the gap of the edge.

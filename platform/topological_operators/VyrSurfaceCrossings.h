@@ -89,6 +89,8 @@ private:
   std::vector<Stop> AddStopsOfTurn(const Branch& branch, const Stop& start, const Stop& end, int operand);
   std::optional<Stop> FindStopBetweenFaces(const Branch& branch, const Stop& start, const Stop& end, int operand);
   void AddPieceOf(const Branch& branch, Stop& start, Stop& end);
+  // Where the branch is shorter than the way along a joint between the same nodes.
+  void AddWayOfJoint(const Piece& piece);
   // Beside a pole the branch may turn round its vertex within the resolution: on the way to `to` it starts behind that.
   double FindEndBeforeTurn(const Branch& branch, const Stop& stop, double to) const;
   // Of the spans what lies in the face. Between these the branch is in the gap of a joined edge, which is noted.

@@ -102,3 +102,17 @@ TEST_F(PanelsCutBesideJoints, ArePartedBesideTheTipOfAWedgeInTheirOverlap) {
   const VyrMathPoint tip(665.76934, 888.48727, -kLength);
   CheckParts(rest, Keep(MakeSheet(*factory_, tip - wall, wall * 2, kZ * 3 * kLength)), MeasureArea(rest), 0.1);
 }
+
+// The second sheet ends a little before the first one. The pin's seam lies beside their corner.
+TEST_F(PanelsCutBesideJoints, ArePartedByAPinWhoseSeamLiesBesideTheirCorner) {
+  constexpr double kGap = 0.0115, kStep = 0.0246, kJoint = 20, kRadius = 7.5;
+  VyrBody* const panel =
+      Join({Keep(MakePartOfDome(*factory_, kSize, kSize, VyrMathO, {kJoint, kJoint, 0})),
+            Keep(MakePartOfDome(*factory_, kSize, kSize, {kJoint + kGap, kStep, 0}, {2 * kJoint, kJoint, 0}))});
+  const VyrMathVector way(std::cos(1.89), std::sin(1.89), 0), aside = kZ ^ way;
+  for (const double beside : {0.02, 0.03, 0.06}) {
+    SCOPED_TRACE(beside);
+    const VyrMathAxis axis(VyrMathPoint(kJoint + kGap, kStep + beside, -100) + aside * kRadius, aside, -way, kZ);
+    CheckParts(panel, Keep(MakeFreeShells(MakeCylinder(*factory_, axis, kRadius, 200))), MeasureArea(panel), 0.05);
+  }
+}

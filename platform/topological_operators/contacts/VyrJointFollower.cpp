@@ -592,9 +592,44 @@ VyrListPtrVyrFace VyrJointFollower::FindFacesAround(int number, int operand, dou
   return faces;
 }
 
+std::vector<VyrFace*> VyrJointFollower::FindFacesOnWay(const int (&nodes)[2], int operand, const VyrEdge& edge,
+                                                       const VyrMathPoint& middle) const {
+  const double gap = VyrGetGapOf(&edge);
+  const VyrListPtrVyrFace others = FindFacesAround(nodes[1], operand, gap);
+  std::vector<VyrFace*> faces;
+  std::ranges::copy_if(FindFacesAround(nodes[0], operand, gap), std::back_inserter(faces),
+                       [&](VyrFace* face) { return face && others.Locate(face); });
+  const auto locate = [&](const VyrFace* face) {
+    VyrSurParam at;
+    face->GetSurface()->GetParam(middle, at);
+    return VyrLocateBesideGaps(face, at).position;
+  };
+  // A node at a seam stands for the way up to that, too.
+  const auto isBesideSeam = [&](const VyrFace* face) {
+    return std::ranges::any_of(nodes, [&](int node) {
+      const VyrEdge* const seam = nodes_[node].sides[operand].edge;
+      return seam && seam->IsBounding(face) && operands_.GetFacesBeside(operand, seam).Size() > 1 &&
+             VyrGetDistanceFrom(*seam, middle) < nodes_.GetRoomInGap(gap);
+    });
+  };
+  // Both nodes may lie on a joint of the operand that the edge passes on one side: it runs in the face there. Or they
+  // lie on both sides of a notch.
+  std::erase_if(faces, [&](const VyrFace* face) { return locate(face) == 1 && !isBesideSeam(face); });
+  std::ranges::stable_sort(faces, {}, locate);
+  return faces;
+}
+
+double VyrJointFollower::GetGapAtCorners(const int (&nodes)[2], int operand) const {
+  double gap = 0;
+  for (const int node : nodes) {
+    const VyrVertex* const corner = nodes_[node].sides[operand].vertex;
+    if (corner) gap = std::max(gap, operands_.GetGapAround(operand, *corner));
+  }
+  return gap;
+}
+
 std::optional<VyrContactPiece> VyrJointFollower::MakePieceInGap(const VyrWayInGap& way, VyrEdge* edge) const {
   const int nodes[] = {nodes_.GetMain(way.nodes[0]), nodes_.GetMain(way.nodes[1])};
-  const auto getFaces = [&](int node) { return FindFacesAround(node, 1 - way.operand, VyrGetGapOf(edge)); };
   const auto findFoot = [&](const VyrMathPoint& point) { return VyrFindFootOn(*edge, point).GetParam(); };
   const double whole[] = {findFoot(nodes_[nodes[0]].point), findFoot(nodes_[nodes[1]].point)};
   const int first = whole[0] < whole[1] ? 0 : 1, last = 1 - first;
@@ -603,23 +638,15 @@ std::optional<VyrContactPiece> VyrJointFollower::MakePieceInGap(const VyrWayInGa
                           std::min(whole[last], findFoot(way.points[last]))};
   if (inner[0] >= inner[1]) return std::nullopt;
   const VyrEdgeCurve* const own = edge->GetCurve();
-  const VyrListPtrVyrFace others = getFaces(nodes[1]);
-  std::vector<VyrFace*> faces;
-  std::ranges::copy_if(getFaces(nodes[0]), std::back_inserter(faces),
-                       [&](VyrFace* face) { return face && others.Locate(face); });
   const VyrMathPoint middle = own->EvalPoint({std::midpoint(whole[0], whole[1]), own});
-  const auto locate = [&](const VyrFace* face) {
-    VyrSurParam at;
-    face->GetSurface()->GetParam(middle, at);
-    return VyrLocateBesideGaps(face, at).position;
-  };
-  // Both nodes may lie on a joint of the other operand that the edge passes on one side: it runs in the face there. Or
-  // they lie on both sides of a notch.
-  std::erase_if(faces, [&](const VyrFace* face) { return locate(face) == 1; });
-  std::ranges::stable_sort(faces, {}, locate);
-  for (VyrFace* const face : faces) {
-    std::vector<Tied> all = TieToSurface(edge, face, {{whole[first], own}, {whole[last], own}}, own->GetGap());
-    if (all.size() != 1) all = TieToSurface(edge, face, {{inner[0], own}, {inner[1], own}}, own->GetGap());
+  for (VyrFace* const face : FindFacesOnWay(nodes, 1 - way.operand, *edge, middle)) {
+    const auto tie = [&](double from, double to, double gap) {
+      return TieToSurface(edge, face, {{from, own}, {to, own}}, gap);
+    };
+    std::vector<Tied> all = tie(whole[first], whole[last], own->GetGap());
+    if (all.size() != 1) all = tie(inner[0], inner[1], own->GetGap());
+    // The corner of several sheets may be wider than the gap of any joint there.
+    if (all.size() != 1) all = tie(whole[first], whole[last], own->GetGap() + GetGapAtCorners(nodes, way.operand));
     if (all.size() != 1) continue;
     VyrEdgeCurve* const curve = all.front().curve;
     Piece piece{curve, 0, 0, {nodes[first], nodes[last]}, {}, {}};

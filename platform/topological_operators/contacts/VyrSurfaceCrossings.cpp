@@ -649,7 +649,17 @@ void VyrSurfaceCrossings::AddPieceOf(const Branch& branch, Stop& start, Stop& en
     // On a long way round each face may hold another part.
     if ((span.start.at > start.at || span.end.at < end.at) && !isOnBoth()) continue;
     if (span.isInside) piece.branches = 1;
-    pieces_.Add(piece);
+    if (pieces_.Add(piece) < 0) AddWayOfJoint(piece);
+  }
+}
+
+void VyrSurfaceCrossings::AddWayOfJoint(const Piece& piece) {
+  const auto& [start, end] = piece.nodes;
+  if (start == end) return;
+  const auto getPoint = [&](double at) { return piece.curve->EvalPoint({at, piece.curve}); };
+  for (const int k : {0, 1}) {
+    if (operands_.GetCommonGaps(k, nodes_[start], nodes_[end]).Size())
+      contacts_.waysInGaps.push_back({k, {start, end}, {getPoint(piece.from), getPoint(piece.to)}});
   }
 }
 
