@@ -514,6 +514,10 @@ double FrontWires::GetSlack() const {
   return 2 * resolution_ + 5e-4 * distance_ + gap_;
 }
 
+double FrontWires::GetJump() const {
+  return GetSlack() + gap_;
+}
+
 bool FrontWires::IsSwept(int face, const VyrMathPoint2D& at) const {
   const double room = front_.GetRays().IsFlat(face) ? resolution_ / 5 + gap_ : GetSlack();
   return band_->MeasureDepth(face, at) < distance_ - room;
@@ -625,7 +629,7 @@ void FrontWires::DropLoose(std::vector<Part>& parts, Fits fits) const {
 // Beside a gap the front may go to and fro by as much, and cross itself: there all is one place.
 void FrontWires::MergeShort(std::vector<Part>& parts) const {
   const auto isShort = [&](const Part& part) {
-    return !part.isFree[0] && !part.isFree[1] && MeasureLength(part.nodes) <= 2 * gap_;
+    return !part.isFree[0] && !part.isFree[1] && MeasureLength(part.nodes) <= GetJump();
   };
   VyrUnitedSets places(joints_);
   for (const Part& part : parts) {
@@ -637,26 +641,49 @@ void FrontWires::MergeShort(std::vector<Part>& parts) const {
   }
 }
 
-// Two lines that cross between the sides of a gap do so on no face: each ends at one of these.
+// Two lines that cross between the sides of a gap do so on no face: each ends at one of these, or goes on beyond it.
 void FrontWires::JoinInGaps(std::vector<Part>& parts) const {
   const std::shared_ptr<const VyrFaceTree> faces = VyrFaceTree::Get(VyrCellsOf<VyrFace>(shell_));
-  // A step of the wire in a gap moves its line aside by as much.
-  const auto goesOn = [&](const Part& from, const Part& to) {
-    const VyrMathPoint &end = from.nodes.back().point, &start = to.nodes.front().point;
-    return end.DistanceTo(start) <= 2 * gap_ || VyrIsAcrossGaps(*faces, end, start);
-  };
   // What went on along such a side to its crossing with that.
   DropLoose(parts, [&](const Part& part) {
     return VyrIsAcrossGaps(*faces, part.nodes.front().point, part.nodes.back().point);
   });
-  MergeShort(parts);
-  const Ends ends(parts, joints_);
-  for (const Part& part : parts) {
-    if (!ends.IsLoose(part, 1)) continue;
-    const auto next = std::ranges::find_if(
-        parts, [&](const Part& other) { return &other != &part && ends.IsLoose(other, 0) && goesOn(part, other); });
-    if (next != parts.end()) next->joints[0] = part.joints[1];
+  for (const bool onlyLoose : {true, false}) {
+    const Ends ends(parts, joints_);
+    // Nothing but what is loose itself goes on there.
+    const auto isOpen = [&](const Part& other, int side) {
+      return std::ranges::all_of(parts, [&](const Part& next) {
+        return next.joints[1 - side] != other.joints[side] || (!onlyLoose && ends.IsLoose(next, side));
+      });
+    };
+    for (Part& part : parts) {
+      for (const int side : {0, 1}) {
+        if (!ends.IsLoose(part, side) || !isOpen(part, side)) continue;
+        const Part* const next = FindNextInGap(*faces, parts, part, side, isOpen);
+        if (next) part.joints[side] = next->joints[1 - side];
+      }
+    }
   }
+  MergeShort(parts);
+}
+
+// The nearest part that may go on there. A step of the wire in a gap moves its line aside by as much.
+template <class Test>
+const FrontWires::Part* FrontWires::FindNextInGap(const VyrFaceTree& faces, const std::vector<Part>& parts,
+                                                  const Part& part, int side, Test isOpen) const {
+  const auto getEnd = [](const Part& one, int at) { return (at ? one.nodes.back() : one.nodes.front()).point; };
+  const VyrMathPoint end = getEnd(part, side);
+  const Part* nearest = nullptr;
+  double least = VyrMathInfinite;
+  for (const Part& other : parts) {
+    const VyrMathPoint start = getEnd(other, 1 - side);
+    const double away = end.DistanceTo(start);
+    if (&other == &part || away >= least || other.isFree[1 - side] || !isOpen(other, 1 - side)) continue;
+    if (away > GetJump() && !VyrIsAcrossGaps(faces, end, start)) continue;
+    nearest = &other;
+    least = away;
+  }
+  return nearest;
 }
 
 std::vector<FrontWires::Chain> FrontWires::JoinParts(std::vector<Part> kept) const {

@@ -5,6 +5,7 @@
 #include "ShellFront.h"
 
 class SweptBand;
+class VyrFaceTree;
 
 // What is left of a front where no place is nearer to the wire than the distance: it is cut where it crosses itself,
 // and parts within the band that its strings have swept go.
@@ -35,6 +36,8 @@ public:
   bool Sweeps(const VyrBody* wires) const;
 
 private:
+  // So far apart may the ends of one line lie where sheets do.
+  double GetJump() const;
   // A joint is a place where pieces meet, by number.
   struct Part : Piece {
     int joints[2];
@@ -64,6 +67,9 @@ private:
   void DropLoose(std::vector<Part>& parts, Fits fits) const;
   void MergeShort(std::vector<Part>& parts) const;
   void JoinInGaps(std::vector<Part>& parts) const;
+  template <class Test>
+  const Part* FindNextInGap(const VyrFaceTree& faces, const std::vector<Part>& parts, const Part& part, int side,
+                            Test isOpen) const;
   std::vector<Chain> JoinParts(std::vector<Part> kept) const;
   // What was left out between them may be longer than a place.
   void Connect(Piece& piece, Piece& next) const;

@@ -145,20 +145,17 @@ void ReportOrigins(const VyrBody* wire, const FrontWires::Chain& chain, const Sh
   }
 }
 
-// Some string goes over a fold of the shell.
-bool PassesFold(const ShellFront& front) {
+// Some string goes over a fold of the shell, or from one sheet to another one that lies apart.
+bool PassesFoldOrGap(const ShellFront& front, double resolution) {
   constexpr double kSmooth = 0.01;
   const ShellRays& rays = front.GetRays();
+  const auto isAway = [&](const ShellRays::Leg& from, const ShellRays::Leg& to) {
+    return from.exit && ((rays.EvalNormal(from.face, from.to) ^ rays.EvalNormal(to.face, to.from)).Norm() > kSmooth ||
+                         from.exitAt.DistanceTo(rays.EvalPoint(to.face, to.from)) > resolution);
+  };
   return std::ranges::any_of(front.GetStrings(), [&](const ShellFront::String& string) {
     const std::vector<ShellRays::Leg>& legs = string.ray.legs;
-    for (std::size_t i = 1; i < legs.size(); ++i) {
-      if (legs[i - 1].exit &&
-          (rays.EvalNormal(legs[i - 1].face, legs[i - 1].to) ^ rays.EvalNormal(legs[i].face, legs[i].from)).Norm() >
-              kSmooth) {
-        return true;
-      }
-    }
-    return false;
+    return std::ranges::adjacent_find(legs, isAway) != legs.end();
   });
 }
 
@@ -388,13 +385,13 @@ bool VyrTopParallelCx2::SpanFront(VyrParallelRun& run, const VyrWire& guide, boo
   const double reach = run.resolution + distance * (isSharp ? ShellFront::kLongest : 1);
   auto rays = std::make_unique<const ShellRays>(support_, NearFaces(support_, reach).Find(&guide));
   if (rays->TouchesItself()) return false;
-  if (onlyOverFolds && (!rays->HasFold() || GetWidestGap(support_) > run.resolution)) return false;
+  if (onlyOverFolds && !rays->HasFold() && GetWidestGap(support_) <= run.resolution) return false;
   run.front = std::make_shared<const WholeFront>(std::move(rays), support_, &guide, run.side, distance, isSharp);
   return true;
 }
 
 bool VyrTopParallelCx2::TellsAllOverFolds(VyrParallelRun& run, const VyrWire& guide) const {
-  if (!PassesFold(run.front->front)) {
+  if (!PassesFoldOrGap(run.front->front, run.resolution)) {
     run.front = nullptr;
     return false;
   }

@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "NormalInShell.h"
+#include "StraightestSteps.h"
 #include "TracedNodes.h"
 #include "UnrolledCone.h"
 #include "VyrAs.h"
@@ -31,6 +32,12 @@ namespace {
 
 constexpr double kLeastStep = 1e-6;
 constexpr double kEntry = 1e-9;  // so far a line that has come over an edge does not leave over it again
+
+// The face lies to the left of its border, as seen from the border's side: a line that comes in there starts on it.
+bool Leaves(const VyrFlatBorder& border, const VyrFlatChain::Piece& piece, const VyrMathVector2D& along,
+            const VyrMathVector2D& way) {
+  return (along ^ way) * (piece.to < piece.from ? -border.GetSide() : border.GetSide()) < 0;
+}
 
 // Places at which a part of a border that hardly bends meets a straight line, by the parameter of the border. `eval`
 // answers the place there, and how the border runs on.
@@ -74,6 +81,14 @@ void FindMeetings(Eval eval, bool isStraight, double low, double high, const Vyr
   visitBetween(low, atLow, high, atHigh);
 }
 
+// In space, of length 1.
+template <class Frame>
+VyrMathVector GetAhead(const Frame& frame, const VyrMathVector2D& way) {
+  VyrMathVector ahead = frame.du * way.GetX() + frame.dv * way.GetY();
+  ahead.Normalize();
+  return ahead;
+}
+
 }  // namespace
 
 ShellRays::~ShellRays() = default;
@@ -81,10 +96,15 @@ ShellRays::~ShellRays() = default;
 ShellRays::ShellRays(VyrBody* shell, const VyrListPtrVyrFace& faces)
     : resolution_(shell->GetFactory()->GetResolution()), faces_(VyrFaceTree::Get(faces)) {
   for (VyrFace* const face : faces) {
-    Chart chart{face, face->GetSurface(), VyrFaceBorder::Get(face), {}, 1, false, nullptr};
+    Chart chart{face, face->GetSurface(), VyrFaceBorder::Get(face), {}, 1, false, nullptr, nullptr};
     if (const auto* const cone = VyrAs<VyrCone>(chart.surface))
       chart.cone = std::make_shared<const UnrolledCone>(*cone, chart.border->GetFlatBorder());
     chart.isFlat = chart.cone || VyrAs<VyrPlane>(chart.surface) || VyrAs<VyrCylinder>(chart.surface);
+    if (!chart.isFlat) {
+      VyrMathPoint2D low, high;
+      chart.border->GetFlatBorder().GetExtremities(low, high);
+      chart.steps = std::make_shared<const StraightestSteps>(*chart.surface, low, high);
+    }
     VyrSurParam inside;
     VyrMathVector normal;
     if (face->GetInnerParam(inside) && chart.surface->EvalNormal(inside, normal))
@@ -276,18 +296,6 @@ std::optional<ShellRays::Meeting> ShellRays::FindBorder(int face, const VyrMathP
                  edge->GetCurve()->ConvertParam(VyrCrvParam(exit.at, piece.curve), edge->GetCurve())};
 }
 
-// A fraction of the least radius on the way.
-double ShellRays::FindStep(const Chart& chart, const VyrMathPoint2D& at, const VyrMathVector2D& way) const {
-  constexpr double kTurn = 0.05;
-  VyrSurDerivatives jet;
-  chart.surface->EvalAt(at.GetX(), at.GetY(), 2, jet);
-  const double u = way.GetX(), v = way.GetY();
-  const double bend = (jet(2, 0) * (u * u) + jet(1, 1) * (2 * u * v) + jet(0, 2) * (v * v)).Norm(),
-               size = std::max({jet(2, 0).Norm() / jet(1, 0).SquareNorm(), jet(0, 2).Norm() / jet(0, 1).SquareNorm(),
-                                jet(1, 1).Norm() / (jet(1, 0).Norm() * jet(0, 1).Norm()), bend});
-  return kTurn / std::max(size, 1e-9);
-}
-
 void ShellRays::Advance(const Chart& chart, VyrMathPoint2D& at, VyrMathVector2D& way, double length) const {
   if (chart.isFlat) {
     at = at + way * length;
@@ -297,25 +305,7 @@ void ShellRays::Advance(const Chart& chart, VyrMathPoint2D& at, VyrMathVector2D&
     VyrGoAlongGreatCircle(sphere->GetRadius(), length, at, way);
     return;
   }
-  struct State {
-    VyrMathVector2D at, way;
-  };
-  const auto getChange = [&](const State& state) -> State {
-    VyrSurDerivatives jet;
-    chart.surface->EvalAt(state.at.GetX(), state.at.GetY(), 2, jet);
-    const double u = state.way.GetX(), v = state.way.GetY();
-    const VyrMathVector bend = jet(2, 0) * (u * u) + jet(1, 1) * (2 * u * v) + jet(0, 2) * (v * v);
-    double a = 0, b = 0;
-    VyrSolveInPlane(jet(1, 0), jet(0, 1), bend, a, b);
-    return {state.way, {-a, -b}};
-  };
-  const auto go = [](const State& from, const State& change, double h) {
-    return State{from.at + change.at * h, from.way + change.way * h};
-  };
-  const State start{at, way}, k1 = getChange(start), k2 = getChange(go(start, k1, length / 2)),
-                              k3 = getChange(go(start, k2, length / 2)), k4 = getChange(go(start, k3, length));
-  at = start.at + (k1.at + k2.at * 2 + k3.at * 2 + k4.at) * (length / 6);
-  way = start.way + (k1.way + k2.way * 2 + k3.way * 2 + k4.way) * (length / 6);
+  chart.steps->Go(at, way, length);
 }
 
 ShellRays::Exit ShellRays::FindExit(const Chart& chart, const VyrMathPoint2D& from, const VyrMathPoint2D& to,
@@ -330,13 +320,11 @@ ShellRays::Exit ShellRays::FindExit(const Chart& chart, const VyrMathPoint2D& fr
     const VyrFlatChain::Piece& piece = chains[chain]->GetPieces()[number];
     const VyrEdge* const edge = chart.edges[chain][number];
     const double free = !entry.edge || entry.edge == edge ? entry.free / length : 0;
-    // The face lies to the left of its border, as seen from the border's side: a line that comes in there starts on it.
-    const double leaves = piece.to < piece.from ? -border.GetSide() : border.GetSide();
     const auto eval = [&](double t, VyrMathVector2D& along) { return EvalPiece(chart, piece, t, along); };
     FindMeetings(eval, !chart.cone && piece.curve->IsStraight(), low, high, from, way, [&](double t) {
       VyrMathVector2D along;
       const double ratio = (eval(t, along) - from) * way / square;
-      if (ratio > free && ratio <= 1 && ratio < first.ratio && (along ^ way) * leaves < 0)
+      if (ratio > free && ratio <= 1 && ratio < first.ratio && Leaves(border, piece, along, way))
         first = {ratio, chain, number, t};
     });
   };
@@ -369,7 +357,8 @@ VyrMathPoint2D ShellRays::MoveIntoTurn(const Chart& chart, const VyrMathPoint2D&
 // From the border a bent way may come back over it, beside its chord. Any may get out where pieces end apart.
 ShellRays::Step ShellRays::TakeStep(const Front& front, double left) const {
   const Chart& chart = charts_[front.face];
-  Step step{front.at, front.way, chart.isFlat ? left : std::min(left, FindStep(chart, front.at, front.way)), {}};
+  Step step{
+      front.at, front.way, chart.isFlat ? left : std::min(left, chart.steps->FindLength(front.at, front.way)), {}};
   for (;; step.length /= 2) {
     step.to = front.at, step.way = front.way;
     Advance(chart, step.to, step.way, step.length);
@@ -414,34 +403,43 @@ ShellRays::Exit ShellRays::FindCorner(const Front& front) const {
   return ends.empty() ? Exit() : std::ranges::max_element(ends, {}, &End::slope)->exit;
 }
 
-// On a bent face the way is no chord.
+// On a bent face the way is no chord. Nearly along the border it may come over it twice: it leaves where it first does.
 ShellRays::BorderHit ShellRays::FindHit(const Front& front, const Step& step) const {
   const Chart& chart = charts_[front.face];
-  const auto& piece = chart.border->GetFlatBorder().GetChains()[step.exit.chain]->GetPieces()[step.exit.piece];
+  const VyrFlatBorder& border = chart.border->GetFlatBorder();
+  const VyrFlatChain::Piece& piece = border.GetChains()[step.exit.chain]->GetPieces()[step.exit.piece];
   VyrMathPoint2D to;
-  VyrMathVector2D way;
+  VyrMathVector2D way, along;
   double length = step.exit.ratio * step.length, t = step.exit.at;
-  for (int i = 0; i < 4 && !chart.isFlat && !step.exit.isAtCorner; ++i) {
-    to = front.at, way = front.way;
-    Advance(chart, to, way, length);
-    VyrMathVector2D along;
-    const VyrMathVector2D miss = piece.Eval(t, &along) - to;
-    const double area = way ^ along;
-    if (area == 0) break;
-    length += (miss ^ along) / area;
-    t += (miss ^ way) / area;
+  const auto approach = [&](int passes) {
+    for (int i = 0; i < passes; ++i) {
+      to = front.at, way = front.way;
+      Advance(chart, to, way, length);
+      const VyrMathVector2D miss = piece.Eval(t, &along) - to;
+      const double area = way ^ along, further = (miss ^ along) / area;
+      if (area == 0 || std::abs(further) < kEntry) break;
+      length += further;
+      t += (miss ^ way) / area;
+    }
+  };
+  constexpr int kPasses = 4, kPassesFromStart = 30;
+  if (!chart.isFlat && !step.exit.isAtCorner) {
+    approach(kPasses);
+    if (!Leaves(border, piece, along, way)) length = 0, approach(kPassesFromStart);
   }
-  // Nearly along the border.
   if (!(length >= 0 && length <= 2 * step.length)) length = step.exit.ratio * step.length, t = step.exit.at;
   to = front.at, way = front.way;
   Advance(chart, to, way, length);
   BorderHit hit{length, {t, piece.curve}, {}, way, {}, {}};
   hit.uv = EvalPiece(chart, piece, t, hit.along);
   hit.frame = EvalFrame(chart, hit.uv);
+  // There the two are only nearly one place.
+  hit.length += (hit.frame.point - EvalPoint(front.face, to)) * GetAhead(hit.frame, way);
   return hit;
 }
 
-// False on a free border. Faces may end apart at an edge: what is between them counts.
+// False on a free border. Faces may end apart at an edge: what is between them counts as far as it leads ahead, since a
+// line along the edge may go over it and back many times.
 bool ShellRays::CrossEdge(Front& front, const Leg& leg, const Exit& exit, const BorderHit& hit) const {
   const Use* next = nullptr;
   for (const Use& use : GetUses(leg.exit)) {
@@ -458,7 +456,7 @@ bool ShellRays::CrossEdge(Front& front, const Leg& leg, const Exit& exit, const 
   front.face = next->face;
   const Frame beyond = EvalFrame(entered, front.at);
   const double gap = beyond.point.DistanceTo(frame.point);
-  front.done += gap;
+  front.done += (beyond.point - frame.point) * leg.ahead;
   // Close to a round rim a line goes over it again and again: each face tells how the rim runs there. Over a gap that
   // would turn it, and only a line that else came back at once goes by that.
   VyrMathVector own = beyond.du * sideways.GetX() + beyond.dv * sideways.GetY();
@@ -514,14 +512,6 @@ void ShellRays::StartBesideFace(Front& front) const {
 }
 
 namespace {
-// In space, of length 1.
-template <class Frame>
-VyrMathVector GetAhead(const Frame& frame, const VyrMathVector2D& way) {
-  VyrMathVector ahead = frame.du * way.GetX() + frame.dv * way.GetY();
-  ahead.Normalize();
-  return ahead;
-}
-
 // Without what lies before the line begins.
 void Take(ShellRays::Leg leg, std::vector<ShellRays::Leg>& legs) {
   if (leg.start < 0) {
@@ -554,9 +544,11 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
       if (++nbBeside > kMostBeside) return ray;
       step.exit = FindCorner(front);
     }
-    const bool isInside = step.exit.chain < 0;
+    std::optional<BorderHit> hit;
+    if (step.exit.chain >= 0) hit = FindHit(front, step);
     Leg leg{front.face, front.at, step.to, front.done, front.done + step.length, nullptr, {}, {}};
-    if (isInside) {
+    // On a bent face the line may end before it comes to the border that its chord meets.
+    if (!hit || hit->length > left) {
       if (front.isOverHole && !IsInside(front.face, step.to)) return ray;
       leg.ahead = GetAhead(EvalFrame(chart, step.to), step.way);
       Take(leg, ray.legs);
@@ -567,22 +559,21 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
       if (ray.isWhole) return ray;
       continue;
     }
-    const BorderHit hit = FindHit(front, step);
-    leg.to = hit.uv;
-    leg.end = front.done + hit.length;
-    leg.ahead = GetAhead(hit.frame, hit.way);
+    leg.to = hit->uv;
+    leg.end = front.done + hit->length;
+    leg.ahead = GetAhead(hit->frame, hit->way);
     leg.exit = chart.edges[step.exit.chain][step.exit.piece];
-    leg.exitAt = hit.frame.point;
+    leg.exitAt = hit->frame.point;
     Take(leg, ray.legs);
     front.done = leg.end;
     if (!leg.exit) return ray;
     nbOnRim = leg.exit == front.entry.edge ? nbOnRim + 1 : 0;
     ray.isOnRim = nbOnRim > kMostOnRim;
     if (ray.isOnRim) return ray;
-    front.isOverHole = !CrossEdge(front, leg, step.exit, hit);
+    front.isOverHole = !CrossEdge(front, leg, step.exit, *hit);
     if (front.isOverHole) {
       if (!chart.isFlat) return ray;
-      front.at = hit.uv;
+      front.at = hit->uv;
       front.entry = {leg.exit, resolution_};  // nearly along the border rounding would have it leave again and again
     }
     ray.isWhole = front.done >= start.length;

@@ -12,6 +12,7 @@
 #include "VyrMathVector2D.h"
 #include "VyrTracer.h"
 
+class StraightestSteps;
 class UnrolledCone;
 class VyrFaceBorder;
 class VyrFaceTree;
@@ -100,10 +101,11 @@ private:
     VyrFace* face;
     VyrSurface* surface;
     std::shared_ptr<const VyrFaceBorder> border;
-    std::vector<std::vector<VyrEdge*>> edges;  // of the pieces of each chain
-    double sense;                              // of du x dv to the normal in the shell
-    bool isFlat;                               // its places are lengths
-    std::shared_ptr<const UnrolledCone> cone;  // null for any other surface
+    std::vector<std::vector<VyrEdge*>> edges;       // of the pieces of each chain
+    double sense;                                   // of du x dv to the normal in the shell
+    bool isFlat;                                    // its places are lengths
+    std::shared_ptr<const UnrolledCone> cone;       // null for any other surface
+    std::shared_ptr<const StraightestSteps> steps;  // null for a flat one
   };
   struct Frame {
     VyrMathPoint point;
@@ -156,7 +158,6 @@ private:
   VyrMathPoint2D MoveIntoTurn(const Chart& chart, const VyrMathPoint2D& at) const;
   // One step in the face; the direction is the change of the parameters for each unit of length.
   void Advance(const Chart& chart, VyrMathPoint2D& at, VyrMathVector2D& way, double length) const;
-  double FindStep(const Chart& chart, const VyrMathPoint2D& at, const VyrMathVector2D& way) const;
   Exit FindExit(const Chart& chart, const VyrMathPoint2D& from, const VyrMathPoint2D& to, double length,
                 const Entry& entry) const;
 

@@ -8,6 +8,7 @@
 #include "TracedNodes.h"
 #include "VyrCone.h"
 #include "VyrMathConstants.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPlane.h"
 #include "VyrSphere.h"
 #include "VyrWire.h"
@@ -110,6 +111,28 @@ TEST_F(Rays, PassTheCornerOfThreePanelsThatLieApart) {
         EXPECT_NE(ray.GetLast().face, face);
       }
     }
+}
+
+// Behind the middle of this flat sheet the parameters run slower all at once.
+TEST_F(Rays, StayStraightOverTheKnotsOfASpline) {
+  std::vector<VyrMathPoint> poles;
+  for (const double y : {0, 40}) {
+    for (const double x : {0, 16, 24, 40}) poles.emplace_back(x, y, 0);
+  }
+  VyrSurface* const surface = factory_->CreateNurbsSurface(2, {0, 10, 40}, {3, 1, 3}, 1, {0, 40}, {2, 2}, poles);
+  VyrBody* const shell = Keep(MakeSurfaceBody(*factory_, surface));
+  const ShellRays rays(shell, CellsOf<VyrFace>(shell));
+  for (const double turn : {0.0, 0.3, 0.7, 1.4}) {
+    for (const double sense : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << "turn " << turn << ", sense " << sense);
+      constexpr double kLength = 30;
+      const VyrMathVector way = VyrMathVector(std::cos(turn), std::sin(turn), 0) * sense;
+      const VyrMathPoint start = VyrMathPoint(20, 20, 0) - way * (kLength / 2);
+      const ShellRays::Ray ray = rays.Shoot({0, rays.FindParam(0, start), way, kLength});
+      ASSERT_TRUE(ray.isWhole);
+      EXPECT_LT(rays.EvalPoint(0, ray.GetLast().to).DistanceTo(start + way * kLength), 1e-4);
+    }
+  }
 }
 
 // All strings that leave the guide from border to border, but for those that end over the window.
