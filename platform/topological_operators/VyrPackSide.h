@@ -91,7 +91,7 @@ private:
   // Of a pack with a face that coincides. Mostly all do. Where bodies nearly lie in each other, and in the gaps of
   // joints, no edge may part such a face from others that lie clear of the reference: these tell the side.
   short FindSideBesideCommon(const std::function<bool(const VyrCell*)>& isInPack) const;
-  // Whether the faces are nowhere clear of closed shells: beside faces that lie on these they tell no side.
+  // Hardly wider than the resolution: between closed shells and faces that lie on these they tell no side.
   bool AreStripsBesideShells(const std::vector<Look>& looks) const;
   bool CrossesAtRim(VyrFace* face, VyrFace* other) const;
   // Of faces that cross the reference at the cut and are too narrow to get clear of it: by what is behind them. 0 where

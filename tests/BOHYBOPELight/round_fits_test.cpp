@@ -217,6 +217,15 @@ TEST_F(RoundFits, FillTheRoomBetweenBoresWithADowel) {
   }
 }
 
+// Its wall stands out of that of the bore by hardly more than the resolution, all round.
+TEST_F(RoundFits, CutAPinFromABushInItsPlate) {
+  VyrBody* const plate = Trim(Plate(-10, 10), Pin({0.00195724, 0.00186431, -3}, 5, 8, 5.65424896), 1, -1);
+  VyrBody* const ring = Pin({0.002, 0, -3}, 4.99860943, 3, 5.03989587);
+  VyrBody* const whole = Trim(plate, Trim(ring, Pin({0, -0.0005, -10}, 3, 15), 1, -1), 1, 1);
+  VyrBody* const pin = Pin({-0.00060144843, 0, -3}, 3.00069868292, 4, 3.86680991);
+  EXPECT_NEAR(MeasureVolume(Trim(whole, pin, 1, -1)), 16000 - kPi * 9 * 3, 0.3);
+}
+
 // The key stands out of its way, or leaves a slot, by hardly more than the resolution: the rim of the hub runs along
 // the end of the slot, or has one corner where the shaft has two.
 TEST_F(RoundFits, PutAShaftWithANarrowKeyIntoItsHub) {

@@ -694,14 +694,15 @@ short VyrPackSide::FindSideOfClosedShells(const std::vector<Look>& looks) const 
 }
 
 bool VyrPackSide::AreStripsBesideShells(const std::vector<Look>& looks) const {
-  constexpr double kHardlyClear = 2;  // in resolutions
+  constexpr double kWidest = 2;  // from the border to the middle, in resolutions
   VyrListPtrVyrShell shells;
-  VyrListPtrVyrCell faces;
   for (const Look& look : looks) {
+    VyrSurParam inner;
+    const double reach = kWidest * look.face->GetTolerance().GetResolution();
+    if (GetPlaceInside(look.face, inner) && VyrLocateInFace(look.face, inner, reach).position != 0) return false;
     AddClosedShells(look, shells);
-    faces.Append(look.face);
   }
-  return shells.Size() && FindAgainst(VyrMatterLocator(shells), faces, kHardlyClear) == VyrSideUnknown;
+  return shells.Size() > 0;
 }
 
 short VyrPackSide::FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells, double clear) {
