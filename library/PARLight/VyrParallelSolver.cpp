@@ -10,9 +10,11 @@
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrCellsOf.h"
+#include "VyrContactNodes.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybIntersect.h"
@@ -50,6 +52,8 @@ public:
   // The raw edges as they are, when nothing else was found between two free ends.
   bool ChainAll(VyrBody* result);
   void KeepWiresBetween(const VyrListPtrVyrVertex* extremities, VyrBody* result);
+  // A piece that has come round may run on past its own start: what it has there is the same once more.
+  void DropOverruns(VyrBody* result);
   void ReportDeletions(const VyrBody* result);
 
 private:
@@ -232,7 +236,8 @@ void ParallelSorter::JoinCloseEnds(VyrBody* support) {
   const bool isLeftAlone =
       level_ >= VyrKroVersionLevel_ParallelGraphCheckMergeForMultiWire ||
       (level_ >= VyrKroVersionLevel_KroZwr31SP5HF3 && level_ <= VyrKroVersionLevel_KroR423FD10HF15);
-  if (isLeftAlone && GetWires().Size() < 2) return;
+  // A single wire is only closed where it has come round to the other side of a gap.
+  const bool isAlone = isLeftAlone && GetWires().Size() < 2;
   constexpr double kReach = 2.5;
   const double reach = kReach * factory_->GetResolution();
   std::vector<VyrMathBox> places;
@@ -258,7 +263,13 @@ void ParallelSorter::JoinCloseEnds(VyrBody* support) {
       const VyrMathPoint from = end->GetMathPoint(), to = other->GetMathPoint();
       VyrListPtrVyrEdge between = gaps[i];
       between.Append(gaps[j]);
-      if (from.DistanceTo(to) < reach || VyrIsAcrossGaps(between, from, to)) Join(end, other);
+      // The piece may have ended a trifle beside it.
+      const auto isOnePlaceOf = [&](const VyrEdge* joint) {
+        const double gap = joint->GetCurve()->GetGap();
+        return from.DistanceTo(to) < 4 * gap + VyrContactNodes::kReach * factory_->GetResolution();
+      };
+      const bool isInGap = VyrIsAcrossGaps(between, from, to) || std::ranges::any_of(between, isOnePlaceOf);
+      if (isInGap || (!isAlone && from.DistanceTo(to) < reach)) Join(end, other);
     }
   }
 }
@@ -330,6 +341,34 @@ void ParallelSorter::KeepWiresBetween(const VyrListPtrVyrVertex* extremities, Vy
   }
 }
 
+void ParallelSorter::DropOverruns(VyrBody* result) {
+  const double resolution = factory_->GetResolution();
+  const auto runsAlongRing = [&](const VyrEdge* edge) {
+    for (const VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      VyrListPtrVyrCell around;
+      if (end) end->GetBoundedCells(result, around);
+      for (VyrCell* const cell : around) {
+        const auto& other = static_cast<const VyrEdge&>(*cell);
+        const auto isBeside = [&](double ratio) {
+          VyrCrvParam at;
+          at.SetParam(ratio, edge->GetLimits());
+          return VyrGetDistanceFrom(other, edge->GetCurve()->EvalPoint(at)) < resolution;
+        };
+        if (cell != edge && isBeside(0) && isBeside(0.5) && isBeside(1)) return true;
+      }
+    }
+    return false;
+  };
+  for (int i = result->GetNbDomains(); i > 0; --i) {
+    VyrDomain* const wire = result->GetDomain(i);
+    if (wire->IsClosed() || wire->GetNbCells() != 1) continue;
+    auto* const edge = static_cast<VyrEdge*>(wire->GetCell(1));
+    if (!runsAlongRing(edge)) continue;
+    deleted_.Append(edge);
+    result->RemoveDomain(wire, 1);
+  }
+}
+
 void ParallelSorter::ReportDeletions(const VyrBody* result) {
   deleted_.RemoveDuplicates();
   deleted_.Remove(VyrCellsOf<VyrEdge>(result));
@@ -352,5 +391,6 @@ void VyrParallelSolver(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* raw
   sorter.Solve(*graph, support, orientation, result, thickWire);
   if (sorter.ChainAll(result)) return;
   sorter.KeepWiresBetween(extremities, result);
+  sorter.DropOverruns(result);
   sorter.ReportDeletions(result);
 }

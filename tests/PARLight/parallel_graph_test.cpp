@@ -1,8 +1,11 @@
 #include "CellsTest.h"
+#include "JoinedSheets.h"
 #include "TestBodies.h"
 #include "VyrKroJournalList.h"
 #include "VyrParalGraph.h"
 #include "VyrParallelSolver.h"
+#include "VyrTopLayDownWiresOnShell.h"
+#include "VyrTopologicalOperator.h"
 
 namespace {
 
@@ -68,5 +71,37 @@ TEST_F(ParallelSolver, DropsPiecesAlongReferenceWires) {
     }
     VyrParallelSolver(factory_, &data, raw, sheet, 1, &ends, result, &references, false);
     EXPECT_EQ(result->GetNbDomains(), one.left);
+  }
+}
+
+// A piece round a closed wire ends a little before its start, on the other side of a joint, or runs on past it.
+TEST_F(CellsTest, ParallelSolverClosesWhatHasComeRound) {
+  const VyrMathVector x(10, 0, 0), y(0, 20, 0);
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, x, y)),
+                           Keep(MakeSheet(*factory_, {10.003, 0, 0}, x, y))};
+  VyrBody* const shell = Keep(JoinSheets(sheets, 0.01));
+  for (const bool runsOn : {false, true}) {
+    const double end = runsOn ? 10 : 10.006;
+    std::vector<VyrMathPoint> corners{{10, 5, 0}, {5, 5, 0}, {5, 15, 0}, {15, 15, 0}, {15, 5, 0}};
+    if (!runsOn) corners.emplace_back(end, 5, 0);
+    VyrTopLayDownWiresOnShell layDown(factory_, &data_, nullptr, Keep(MakePolyline(*factory_, corners, runsOn)), shell);
+    layDown.SetFreezeMode(0);
+    layDown.Run();
+    VyrBody* const raw = Keep(layDown.GetResult());
+    VyrListPtrVyrVertex ends;
+    if (runsOn) {
+      VyrBody* const rest = Keep(MakePolyline(*factory_, {{10, 5, 0}, {9.995, 5.0003, 0}}));
+      auto* const piece = static_cast<VyrWire*>(rest->GetDomain(1));
+      VyrTopologicalOperator(factory_, &data_).MergeVertices(CellsOf<VyrVertex>(raw)[1], piece->GetVertex(0));
+      raw->AddDomain(piece, 3);
+      ends = {piece->GetVertex(0), piece->GetVertex(1)};
+    } else {
+      auto* const ring = static_cast<VyrWire*>(raw->GetDomain(1));
+      ends = {ring->GetVertex(0), ring->GetVertex(ring->GetNbCells())};
+    }
+    VyrBody* const result = Keep(factory_->CreateBody());
+    VyrParallelSolver(factory_, &data_, raw, shell, 1, &ends, result, nullptr, false);
+    ASSERT_EQ(result->GetNbDomains(), 1);
+    EXPECT_TRUE(result->GetDomain(1)->IsClosed());
   }
 }
