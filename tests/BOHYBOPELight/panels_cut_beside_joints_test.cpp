@@ -116,3 +116,14 @@ TEST_F(PanelsCutBesideJoints, ArePartedByAPinWhoseSeamLiesBesideTheirCorner) {
     CheckParts(panel, Keep(MakeFreeShells(MakeCylinder(*factory_, axis, kRadius, 200))), MeasureArea(panel), 0.05);
   }
 }
+
+// By less than the resolution, with its seam where it comes deepest.
+TEST_F(PanelsCutBesideJoints, StayWholeWhereAPinGrazesTheirBorder) {
+  VyrBody* const panel = MakePanelWithGaps();
+  for (const double radius : {10, 42}) {
+    SCOPED_TRACE(radius);
+    const VyrMathAxis axis({5, 0.0008 - radius, -50}, kY, -kX, kZ);
+    VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, radius, 100)));
+    EXPECT_NEAR(MeasureArea(SplitShell(panel, pin, 1)), MeasureArea(panel), 0.001);
+  }
+}

@@ -421,10 +421,11 @@ private:
     const int first = isRising ? end : other, last = isRising ? other : end;
     const double low = getFoot(first), high = getFoot(last);
     std::vector<int> seams = nodes_.FindOn(k, &edge);
-    std::erase_if(seams, [&](int node) {
-      return !IsKnown(node) || degrees_[node] > 0 || getFoot(node) <= low || getFoot(node) >= high;
-    });
-    return seams.empty() ? owner_.AddNodesBetween(k, &edge, first, last) : seams;
+    std::erase_if(seams, [&](int node) { return !IsKnown(node) || getFoot(node) <= low || getFoot(node) >= high; });
+    if (seams.empty()) return owner_.AddNodesBetween(k, &edge, first, last);
+    // By way of any other one something leads there already.
+    std::erase_if(seams, [&](int node) { return degrees_[node] > 0; });
+    return seams;
   }
 
   // Each of the faces beside the seam tells one half of the way.
