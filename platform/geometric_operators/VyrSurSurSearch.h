@@ -89,6 +89,7 @@ private:
 
   void FindContactCurveNodes();
   void TraceFromTouches();
+  void TracePassing();
   void StartIn(const Crossing& crossing);
   bool FindOnLimit(const double* low, const double* high, double exactness, double bend, double* x) const;
   bool DipsIntoLimits(const VyrSurSurBranch& branch) const;
@@ -96,6 +97,13 @@ private:
   bool OnlyTouchesLimit(const VyrSurSurBranch& branch, VyrTraceNode& at) const;
   void EndInContact(std::vector<VyrTraceNode>& nodes) const;
   void EndInTouch(std::vector<VyrTraceNode>& nodes) const;
+  // The nearest limit on a straight way: how far it is, of which unknown, and where. None (-1) as far as asked for.
+  struct LimitAhead {
+    double way;
+    int unknown;
+    double value;
+  };
+  LimitAhead FindLimitAhead(const VyrTraceNode& from, double farthest) const;
   void EndOnLimit(std::vector<VyrTraceNode>& nodes) const;
   bool IsKnown(const VyrTraceNode& place) const;
   void AddBranch(VyrSurSurBranch branch, double reach);

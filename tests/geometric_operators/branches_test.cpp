@@ -186,8 +186,6 @@ TEST(Branches, RunIntoTheCurveOfContactThatTheyCross) {
   }
 }
 
-// A wall goes down sideways from a wavy line on a pipe. It touches the pipe on top, where the line passes there, and
-// only there do its border and the line in which it leaves the pipe again cross.
 // A strip whose border was laid along a surface keeps to it but for a trifle, which moves the place where they touch
 // into the strip: what crosses the border there comes to it all the same.
 TEST(Branches, CrossABorderThatLiesOnTheOtherSurface) {
@@ -209,6 +207,27 @@ TEST(Branches, CrossABorderThatLiesOnTheOtherSurface) {
   }
 }
 
+// All along the branch, from one side of the strip and back to it, the surfaces are nearly together.
+TEST(Branches, BendPastANearTouchWithinANarrowStrip) {
+  constexpr double kBend = 1e-4, kGap = 5e-5, kWide = 2.5;
+  const auto strip =
+      std::make_shared<FormulaView>(VyrGeoRange{{-100, 0}, {100, kWide}}, [](double u, double v, VyrGeoJet& jet) {
+        jet = {{u, v, kBend * u * (v - 2 * u) - kGap}, {{1, 0, kBend * (v - 4 * u)}, {0, 1, kBend * u}}, {}};
+        jet.dd[0] = VyrMathVector(0, 0, -4 * kBend);
+        jet.dd[1] = VyrMathVector(0, 0, kBend);
+      });
+  VyrPieceTree a(MakePlane({}, {1, 0, 0}, {0, 1, 0}, 150)), b(strip);
+  VyrSurSurSearch search(a, b, kResolution);
+  search.Run();
+  ASSERT_EQ(search.GetBranches().size(), 1u);
+  const std::vector<VyrTraceNode>& nodes = search.GetBranches().front().nodes;
+  const auto [low, high] = std::minmax(nodes.front().x[2], nodes.back().x[2]);
+  EXPECT_NEAR(low, 0.25, 1e-5);
+  EXPECT_NEAR(high, 1, 1e-5);
+}
+
+// A wall goes down sideways from a wavy line on a pipe. It touches the pipe on top, where the line passes there, and
+// only there do its border and the line in which it leaves the pipe again cross.
 TEST_F(FactoryTest, BranchesCrossWhereAWallTouchesAPipeAtItsBorder) {
   constexpr double kLength = 100;
   VyrCylinder* const pipe =

@@ -86,6 +86,7 @@ void VyrSurSurSearch::Run() {
   FindContactCurveNodes();
   TraceFromTouches();
   for (const Crossing& crossing : crossing_) StartIn(crossing);
+  TracePassing();
   for (VyrSurSurBranch& branch : branches_) {
     for (int end = 0; end < 2 && !branch.closed && !branch.touches; ++end) {
       EndOnLimit(branch.nodes);

@@ -5,6 +5,43 @@
 #include "VyrSurSurSearch.h"
 #include "VyrTouchGrowth.h"
 
+VyrSurSurSearch::LimitAhead VyrSurSurSearch::FindLimitAhead(const VyrTraceNode& from, double farthest) const {
+  LimitAhead ahead{farthest, -1, 0};
+  const std::vector<VyrTraceAxis> axes = VyrGetAxes({&a_.GetView(), &b_.GetView()});
+  for (int i = 0; i < 4; ++i) {
+    if (axes[i].period > 0 || from.dx[i] == 0) continue;
+    const double bound = from.dx[i] > 0 ? axes[i].high : axes[i].low, way = (bound - from.x[i]) / from.dx[i];
+    if (way < ahead.way) ahead = {way, i, bound};
+  }
+  return ahead;
+}
+
+// Branches that bend past one another may leave the ranges before they come out of the reach of the place.
+void VyrSurSurSearch::TracePassing() {
+  for (const Touch& touch : touches_) {
+    VyrTouchGrowth growth;
+    const bool hasBranches = touch.isPassed || (!touch.ways.empty() && !touch.isFlat);
+    if (!hasBranches || !VyrGetTouchGrowth(a_.GetView(), b_.GetView(), touch.at.x, growth) || !growth.IsSaddle())
+      continue;
+    VyrMathVector ways[2];
+    growth.GetCrossing(ways);
+    for (const VyrMathVector& way : {ways[0], -ways[0], ways[1], -ways[1]}) {
+      VyrTraceNode from = touch.at;
+      if (!SetDerivatives(from, way)) continue;
+      const double ahead = FindLimitAhead(from, touch.reach).way;
+      if (ahead < 2 * resolution_) continue;
+      VyrTraceNode to = from, start;
+      for (int i = 0; i < 4; ++i) to.x[i] += to.dx[i] * ahead;
+      to.point += way * ahead;
+      constexpr double kNearLimit = 0.9;
+      if (!tracer_->FindBetween(from, to, kNearLimit, start) || !tracer_->SetTangent(start) || IsKnown(start)) continue;
+      VyrSurSurBranch branch;
+      branch.closed = tracer_->TraceBothWays(start, branch.nodes);
+      if (VyrGetLength(branch.nodes) >= 2 * resolution_) AddBranch(std::move(branch), 0);
+    }
+  }
+}
+
 // Where a limit runs along one of two branches that cross, the other one is lost between their crossing and it: the
 // place of the crossing is only known as exactly as the surfaces part around it.
 void VyrSurSurSearch::EndOnLimit(std::vector<VyrTraceNode>& nodes) const {
@@ -15,15 +52,8 @@ void VyrSurSurSearch::EndOnLimit(std::vector<VyrTraceNode>& nodes) const {
   VyrTouchGrowth growth;
   if (std::ranges::none_of(touches_, isCrossing) || !VyrGetTouchGrowth(a_.GetView(), b_.GetView(), end.x, growth))
     return;
-  double ahead = std::sqrt(2 * kTogether * resolution_ / std::abs(growth.curvature[0])), limit = 0;
-  int reached = -1;
-  const std::vector<VyrTraceAxis> axes = VyrGetAxes({&a_.GetView(), &b_.GetView()});
-  for (int i = 0; i < 4; ++i) {
-    if (axes[i].period > 0 || end.dx[i] == 0) continue;
-    const double bound = end.dx[i] > 0 ? axes[i].high : axes[i].low, way = (bound - end.x[i]) / end.dx[i];
-    if (way >= ahead) continue;
-    ahead = way, limit = bound, reached = i;
-  }
+  const double farthest = std::sqrt(2 * kTogether * resolution_ / std::abs(growth.curvature[0]));
+  const auto [ahead, reached, limit] = FindLimitAhead(end, farthest);
   const auto runsAlong = [&](const VyrMathVector& way) {
     constexpr double kAlong = 0.01;
     VyrTraceNode other = end;
