@@ -1,5 +1,6 @@
 // Builds the arc as a rib about the centre.
 #include <algorithm>
+#include <cmath>
 
 #include "AssWire.h"
 #include "HybridFactories.h"
@@ -20,7 +21,6 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceTree.h"
-#include "VyrFaceTrimmer.h"
 #include "VyrHybDisconnect.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
@@ -74,6 +74,12 @@ bool LiesOn(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* body, VyrBody*
   VyrBody* const laid = LayDown(factory, topData, body, support);
   if (laid && laid != body) factory->Remove(laid);
   return laid;
+}
+
+double GetLength(const VyrBody* wire) {
+  double length = 0;
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) length += edge->GetLength();
+  return length;
 }
 
 // Every face of the shell that carries a vertex, with the place there.
@@ -350,47 +356,84 @@ VyrBody* VyrTopCircleBib::BuildArc() {
   return nullptr;
 }
 
-// Between two places inside one plane face the arc is a single edge, when it leaves the face nowhere. Null elsewhere.
-VyrBody* VyrTopCircleBib::MakeArcOnPlane() const {
+// From the start, or from anywhere, to the end or all round.
+VyrBody* VyrTopCircleBib::DrawOnPlane(VyrFace& face) const {
   VyrGeoFactory* const factory = GetFactory();
-  VyrDomain* const shell = support_->GetDomain(1);
-  VyrFace* face = nullptr;
-  for (const VyrBody* const limit : {start_.point, end_.point}) {
-    VyrListPtrVyrCell carriers;
-    if (limit) RequireVertex(limit)->GetLyingOnCells(support_, carriers);
-    auto* const carrier = carriers.Size() == 1 ? VyrAs<VyrFace>(carriers[1]) : nullptr;
-    if (!carrier || (face && face != carrier)) return nullptr;
-    face = carrier;
-  }
-  auto* const plane = VyrAs<VyrPlane>(face->GetSurface());
+  auto* const plane = VyrAs<VyrPlane>(face.GetSurface());
   short inShell = 1;
-  if (!plane || !shell->GetPosition(face, &inShell)) return nullptr;
-
+  if (!plane || !support_->GetDomain(1)->GetPosition(&face, &inShell)) return nullptr;
   const VyrMathPlane& flat = plane->GetMathPlane();
+  const auto isBeside = [&](const VyrBody* limit) {
+    return limit && std::abs((RequireVertex(limit)->GetMathPoint() - flat.GetOrigin()) * flat.GetNormal()) >
+                        factory->GetResolution();
+  };
+  if (isBeside(start_.point) || isBeside(end_.point)) return nullptr;
   const VyrMathPoint centre = RequireVertex(centre_)->GetMathPoint();
   const double height = (centre - flat.GetOrigin()) * flat.GetNormal();
   const double radius = std::sqrt(std::max(radius_ * radius_ - height * height, 0.0));
-  double at[2], angles[2];
+  double at[2];
   flat.Project(centre, at[0], at[1]);
-  for (const int side : {0, 1}) {
+  const auto getAngle = [&](const VyrBody* limit) {
     double u, v;
-    flat.Project(RequireVertex(side ? end_.point : start_.point)->GetMathPoint(), u, v);
-    angles[side] = std::atan2(v - at[1], u - at[0]);
-  }
+    flat.Project(RequireVertex(limit)->GetMathPoint(), u, v);
+    return std::atan2(v - at[1], u - at[0]);
+  };
   // Counter-clockwise about the normal of the shell.
-  const int sense = inShell * face->GetGeometryOrientation();
-  if ((angles[1] - angles[0]) * sense < 0) angles[1] += sense * Vyr2PI;
-  if (std::abs(angles[1] - angles[0]) * radius <= factory->GetResolution()) return nullptr;
-  VyrPCurve* const circle = factory->CreatePCircle(plane, {at[0], at[1], plane}, radius, angles[0], angles[1]);
-  const double from = circle->GetLimits().GetLow().GetParam(), to = circle->GetLimits().GetHigh().GetParam();
-  const std::vector<VyrFaceTrimmer::Piece> pieces = VyrFaceTrimmer(face).Trim(circle, from, to);
-  if (pieces.size() > 1 || pieces[0].position != -1) {
-    factory->Remove(circle);
-    return nullptr;
+  const int sense = inShell * face.GetGeometryOrientation();
+  const double from = start_.point ? getAngle(start_.point) : 0;
+  double to = end_.point ? getAngle(end_.point) : from + sense * Vyr2PI;
+  if ((to - from) * sense < 0) to += sense * Vyr2PI;
+  if (std::abs(to - from) * radius <= factory->GetResolution()) return nullptr;
+  // No edge closes on one vertex.
+  const int count = end_.point ? 1 : 2;
+  VyrCurve* curves[2];
+  for (int i = 0; i < count; ++i) {
+    curves[i] = factory->CreatePCircle(plane, {at[0], at[1], plane}, radius, std::lerp(from, to, double(i) / count),
+                                       std::lerp(from, to, (i + 1.0) / count));
   }
   VyrTopData silent(GetSoftwareConfiguration());
-  VyrCurve* curve = circle;
-  return VyrCreateWire(factory, &silent, 1, &curve, nullptr, nullptr);
+  return VyrCreateWire(factory, &silent, count, curves, nullptr, nullptr);
+}
+
+// Whichever edges lie on its way. Null when the arc leaves the faces in its plane anywhere.
+VyrBody* VyrTopCircleBib::LayWhole(VyrBody* drawn) const {
+  // Beside a corner of faces the pieces may end in that.
+  constexpr double kInCorner = 5;  // in resolutions
+  VyrTopData silent(GetSoftwareConfiguration());
+  try {
+    VyrBody* const laid = LayDown(GetFactory(), silent, drawn, support_);
+    if (!laid) return nullptr;
+    if (laid->GetNbDomains() == 1 &&
+        std::abs(GetLength(laid) - GetLength(drawn)) <= kInCorner * GetFactory()->GetResolution()) {
+      return laid;
+    }
+    if (laid != drawn) GetFactory()->Remove(laid);
+  } catch (const VyrError&) {
+  }
+  return nullptr;
+}
+
+// Where the faces lie in one plane the arc is drawn there and laid down, elsewhere it grows as a rib. Beside a corner
+// of faces either of them may be the better one: the length of the drawn arc tells.
+VyrBody* VyrTopCircleBib::MakeArc() {
+  VyrGeoFactory* const factory = GetFactory();
+  VyrListPtrVyrCell carriers;
+  RequireVertex(start_.point ? start_.point : laidCentre_)->GetLyingOnCells(support_, carriers);
+  auto* const face = carriers.Size() == 1 ? VyrAs<VyrFace>(carriers[1]) : nullptr;
+  VyrScratch<VyrBody> drawn(factory, face ? DrawOnPlane(*face) : nullptr);
+  if (!drawn.Get()) return BuildArc();
+  const double length = GetLength(drawn.Get());
+  VyrScratch<VyrBody> laid(factory, LayWhole(drawn.Get()));
+  if (laid.Get() == drawn.Get()) drawn.Keep();
+  if (!laid.Get()) return BuildArc();
+  const auto measureFault = [&](const VyrBody* arc) { return std::abs(GetLength(arc) - length); };
+  if (measureFault(laid.Get()) <= factory->GetResolution()) return laid.Keep();
+  try {
+    VyrScratch<VyrBody> grown(factory, BuildArc());
+    if (grown.Get() && measureFault(grown.Get()) < measureFault(laid.Get())) return grown.Keep();
+  } catch (const VyrError&) {
+  }
+  return laid.Keep();
 }
 
 int VyrTopCircleBib::RunOperator() {
@@ -402,8 +445,7 @@ int VyrTopCircleBib::RunOperator() {
   if (CheckInputs() > 0) return 1;
 
   VyrTopData silent(GetSoftwareConfiguration());
-  VyrScratch<VyrBody> arc(factory, MakeArcOnPlane());
-  if (!arc.Get()) arc.Replace(BuildArc());
+  VyrScratch<VyrBody> arc(factory, MakeArc());
   if (!arc.Get() || arc.Get()->GetNbDomains() != 1) throw VyrTopOpIntError(48, "TopOpIntCornerTooManySolutions");
   Close(factory, silent, arc);
   VyrBody* const laid = LayDown(factory, silent, arc.Get(), support_);

@@ -234,6 +234,37 @@ TEST_F(Junctions, ACircleHardlyPassesACorner) {
   }
 }
 
+// One of its edges touches the circle, or nearly so, where the others meet.
+TEST_F(Junctions, ACircleOnAPlanePassesACornerOfAnyEdges) {
+  const struct {
+    double radius, x, y;  // of the corner, about the centre
+    std::vector<double> edges;
+  } cases[] = {{3.38129, -0.0712, 3.38098, {0.0001, 3.01999, 4.31236}},
+               {3.7115, -0.04343, 3.71115, {0.01, 2.02928, 3.28642, 5.36392}},
+               {1.16183, -0.03477, 1.16281, {0.01, 0.88899, 2.31045, 3.15159, 4.81281, 5.3783}}};
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  VyrBody* const centre = Keep(MakePointBody(*factory_, VyrMathO));
+  for (const auto& one : cases) {
+    SCOPED_TRACE(&one - cases);
+    const auto getPlace = [&](double angle) {
+      return VyrSurParam(one.x + 20 * std::cos(angle), one.y + 20 * std::sin(angle), plane);
+    };
+    PatchBody parts(*factory_);
+    for (std::size_t i = 0; i < one.edges.size(); ++i) {
+      const double from = one.edges[i], to = i + 1 < one.edges.size() ? one.edges[i + 1] : one.edges[0] + Vyr2PI;
+      parts.AddFace(
+          plane,
+          {parts.MakePolygon(plane, {{one.x, one.y, plane}, getPlace(from), getPlace((from + to) / 2), getPlace(to)})});
+    }
+    const std::unique_ptr<VyrTopCircle> circle(
+        VyrCreateTopCircle(factory_, &data_, centre, Keep(parts.MakeShell()), one.radius));
+    ASSERT_EQ(circle->Run(), 0);
+    VyrBody* const line = Keep(circle->GetResult(nullptr));
+    EXPECT_EQ(FindFaults(line), "");
+    EXPECT_NEAR(MeasureLength(line), Vyr2PI * one.radius, 0.003);
+  }
+}
+
 TEST_F(Junctions, ACircleClosesOverTheGapOfJoinedSheets) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 20, 0})),
                            Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 20, 0}))};
