@@ -127,3 +127,12 @@ TEST_F(PanelsCutBesideJoints, StayWholeWhereAPinGrazesTheirBorder) {
     EXPECT_NEAR(MeasureArea(SplitShell(panel, pin, 1)), MeasureArea(panel), 0.001);
   }
 }
+
+// The outline begins right behind where it comes over the joint.
+TEST_F(PanelsCutBesideJoints, ArePartedByAnOutlineThatBeginsBesideTheirJoint) {
+  constexpr double kRadius = 12;
+  VyrBody* const panel = MakeDome(0.0004);
+  const VyrMathVector way(-std::cos(2.2), -std::sin(2.2), 0), aside = kZ ^ way;
+  const VyrMathAxis axis(VyrMathPoint(30.001, 30, kSize) + aside * kRadius, aside, -way, kZ);
+  CheckParts(panel, ProjectDown(Keep(MakeArcs(*factory_, axis, kRadius, 0, Vyr2PI)), panel), MeasureArea(panel), 0.05);
+}

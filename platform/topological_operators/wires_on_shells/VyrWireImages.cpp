@@ -469,8 +469,16 @@ void VyrWireImages::AddPiece(const Piece& piece) {
 // ---- Stringing
 
 void VyrWireImages::UniteEndsInCorners() {
+  // Beside an edge a wire may begin or bend so near to where it crosses that, too.
+  const auto staysAtPlaceOfEdge = [this](const Piece& piece) {
+    const VyrContactSide &from = nodes_[piece.nodes[0]].sides[1], &to = nodes_[piece.nodes[1]].sides[1];
+    return from.edge && from.edge == to.edge && !from.vertex && !to.vertex &&
+           IsShorter(piece, VyrContactNodes::kReach * resolution_) &&
+           VyrGetFootOn(*from.edge, GetPoint(piece, 0)).DistanceTo(VyrGetFootOn(*from.edge, GetPoint(piece, 1))) <
+               resolution_;
+  };
   for (const Piece& piece : pieces_) {
-    if (StaysInCorner(piece)) nodes_.UniteFar(piece.nodes[0], piece.nodes[1]);
+    if (StaysInCorner(piece) || staysAtPlaceOfEdge(piece)) nodes_.UniteFar(piece.nodes[0], piece.nodes[1]);
   }
 }
 
