@@ -92,6 +92,10 @@ bool FindCrossing(const Nodes& a, std::size_t i, const Nodes& b, std::size_t k, 
   return true;
 }
 
+bool EndsOnBorder(const ShellRays::Ray& ray) {
+  return !ray.isWhole && !ray.isLost;
+}
+
 // Not where it is closed only by what was left out between its ends.
 bool ComesBack(const FrontWires::Chain& chain) {
   double length = 0;
@@ -307,7 +311,7 @@ public:
     const ShellFront::String& string = strings_[i];
     if (i > 0 && string.link != ShellFront::kSmooth) {
       // Only a border ends the front.
-      Finish(string.link != ShellFront::kBroken, !string.ray.isWhole || !strings_[i - 1].ray.isWhole);
+      Finish(string.link != ShellFront::kBroken, EndsOnBorder(string.ray) || EndsOnBorder(strings_[i - 1].ray));
       way_ = 0;
     }
     if (!string.ray.isWhole || (!part_.nodes.empty() && !GoesOn(i))) return;
@@ -373,8 +377,8 @@ private:
 void FrontWires::FindParts() {
   const std::vector<ShellFront::String>& strings = front_.GetStrings();
   // That of a closed wire is whole, or parted where strings end on a border.
-  const bool isFreeAtEnds = front_.IsOfOpenWire() || strings.size() < 2 || !strings.back().ray.isWhole ||
-                            !strings[strings.size() - 2].ray.isWhole;
+  const bool isFreeAtEnds = front_.IsOfOpenWire() || strings.size() < 2 || EndsOnBorder(strings.back().ray) ||
+                            EndsOnBorder(strings[strings.size() - 2].ray);
   PartFinder finder(*this, isFreeAtEnds);
   for (std::size_t i = 0; i < strings.size(); ++i) finder.Add(i);
   finder.Finish(false, isFreeAtEnds);

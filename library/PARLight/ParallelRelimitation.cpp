@@ -167,13 +167,17 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
   const bool isBroken = run.isBroken && !distanceTool_->MeasuresInSpace();
   bool isWhole = CheckEndsInSpace(run) && !run.isParted && !isBroken && HasNoOpenEnds(run);
   const bool isDoubtful = run.relimited && (!isWhole || LeadsTooNear(run));
-  if ((isDoubtful || LacksMost(run)) && !MayLieApart(run) && TraceFront(run, false)) {
+  // What is left of a front has been cut where that crosses itself.
+  const bool isTraced = (isDoubtful || LacksMost(run)) && !MayLieApart(run) && TraceFront(run, false);
+  if (isTraced) {
     isWhole = true;
   } else if (run.relimited && run.hasOpenCorner) {
     TraceOpenCorners(run);
   }
   if (run.relimited && !isWhole) Warn(*this, "TopOpInParallelIncompleteSolution_WNG_6328");
   RefuseWrongResult(run);
+  const bool mayLoop = !isTraced && run.parallels.size() == 1 && !run.isClosedG1 && !options_.noTrim;
+  if (mayLoop && run.relimited) ThrowIfLooped(run.relimited);
   TakeResult(run);
   return 0;
 }
@@ -367,7 +371,6 @@ void VyrTopParallelCx2::RelimitWithArcs(VyrParallelRun& run, const int (&found)[
 
 void VyrTopParallelCx2::TakeResult(VyrParallelRun& run) {
   if (!run.relimited || !run.relimited->GetNbDomains()) return;
-  if (run.parallels.size() == 1 && !run.isClosedG1 && !options_.noTrim) ThrowIfLooped(run.relimited);
   run.data.SetJournal(run.journal.get());
   if (GetFreezeMode() == VyrBodyFreezeOn) {
     result_ = std::exchange(run.relimited, nullptr);

@@ -33,7 +33,6 @@ constexpr double kClosest = 1e-7, kClosestToTouch = 1e-9, kClosestOnBent = 1e-5;
 // So near to its start a string about a corner meets no border: it starts there.
 constexpr double kAtCorner = 1e-6;
 constexpr double kStraight = 1e-7;
-constexpr double kLeastTurn = 1e-3;              // of a corner: behind what turns less an arc is as good as a tip
 constexpr double kBeside = 2, kBesideRim = 0.1;  // in resolutions
 constexpr double kAligned = 1e-3;
 // Strings stand unevenly, so that in even shapes they miss the corners.
@@ -305,6 +304,7 @@ void ShellFront::FollowEdge(const VyrWire& wire, int position) {
 }
 
 std::vector<ShellFront::WireCorner> ShellFront::FindCorners(VyrBody* shell, const VyrWire& wire, int side) {
+  constexpr double kLeastTurn = 1e-3;
   std::vector<WireCorner> corners;
   const int last = wire.IsClosed() ? wire.GetNbCells() : wire.GetNbCells() - 1;
   for (int position = 1; position <= last; ++position) {
@@ -336,7 +336,8 @@ void ShellFront::TurnCorner(const VyrWire& wire, int position) {
   if (turn < kStraight) return;
   const bool isSharp = isSharp_ && !LiesOnRoundEdge(corner.vertex, shell_);
   if (isSharp && !HasTip(turn)) return;
-  isRounded_ |= isSharp_ && !isSharp && turn > kLeastTurn;
+  // A tip that stands out by less than the resolution is as good as an arc.
+  isRounded_ |= isSharp_ && !isSharp && std::cos(turn / 2) * (distance_ + resolution_) < distance_;
   const double low = VyrPI / 2, high = low + turn, middle = low + turn / 2;
   const LeavingCorner leaving(rays_, corner.fan, firstTurn_, resolution_);
   const auto start = [&](double t) {

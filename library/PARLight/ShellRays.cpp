@@ -541,7 +541,8 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
     Step step = TakeStep(front, left);
     // A way that runs along the border of a face may get beside it, and lead nowhere from there.
     if (step.exit.chain < 0 && step.length < std::min(kLeastStep, left)) {
-      if (++nbBeside > kMostBeside) return ray;
+      ray.isLost = ++nbBeside > kMostBeside;
+      if (ray.isLost) return ray;
       step.exit = FindCorner(front);
     }
     std::optional<BorderHit> hit;

@@ -49,6 +49,7 @@ public:
     bool isWhole = false;
     // It was given up: so close to a convex rim it goes over it again and again.
     bool isOnRim = false;
+    bool isLost = false;  // where sheets lie apart it found no way on
     const Leg& GetLast() const { return legs.back(); }
   };
   Ray Shoot(const Start& start) const;
