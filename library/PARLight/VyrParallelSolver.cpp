@@ -1,5 +1,7 @@
 #include "VyrParallelSolver.h"
 
+#include <algorithm>
+#include <array>
 #include <memory>
 #include <unordered_map>
 
@@ -46,14 +48,15 @@ public:
   void DropReferences(const VyrListPtrVyrWire& references);
   // A cut beside a gap may leave pieces without a length, which have no direction for the graph.
   void DropPoints();
+  // A piece that has come round may run on past its own start: what it has there is the same once more, and leads
+  // nowhere.
+  void DropOverruns();
   void JoinCloseEnds(VyrBody* support);
   std::unique_ptr<VyrParalGraph> BuildGraph(const VyrListPtrVyrVertex* extremities) const;
   void Solve(VyrParalGraph& graph, VyrBody* support, short orientation, VyrBody* result, bool thickWire);
   // The raw edges as they are, when nothing else was found between two free ends.
   bool ChainAll(VyrBody* result);
   void KeepWiresBetween(const VyrListPtrVyrVertex* extremities, VyrBody* result);
-  // A piece that has come round may run on past its own start: what it has there is the same once more.
-  void DropOverruns(VyrBody* result);
   void ReportDeletions(const VyrBody* result);
 
 private:
@@ -63,6 +66,7 @@ private:
   bool IsCoveredBy(VyrWire* piece, const VyrListPtrVyrWire& references, std::vector<VyrWire*>& firsts,
                    std::vector<int>& senses);
   void Report(VyrKroJournal::Type type, const VyrWire* from, const VyrWire* to) const;
+  bool IsOverrun(const VyrEdge* edge) const;
   VyrListPtrVyrVertex FindFreeEnds() const;
   void Join(VyrVertex* kept, VyrVertex* merged);
 
@@ -185,6 +189,36 @@ void ParallelSorter::DropPoints() {
       }
       if (start != end) VyrTopologicalOperator(factory_, &silent_).MergeVertices(start, end);
     }
+  }
+}
+
+bool ParallelSorter::IsOverrun(const VyrEdge* edge) const {
+  VyrListPtrVyrCell around;
+  int freeEnds = 0;
+  for (const VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+    VyrListPtrVyrCell here;
+    if (end) end->GetBoundedCells(raw_, here);
+    freeEnds += here.Size() == 1;
+    around.Append(here);
+  }
+  const auto isAlong = [&](const VyrCell* cell) {
+    return cell != edge && std::ranges::all_of(std::array{0.0, 0.5, 1.0}, [&](double ratio) {
+             VyrCrvParam at;
+             at.SetParam(ratio, edge->GetLimits());
+             return VyrGetDistanceFrom(static_cast<const VyrEdge&>(*cell), edge->GetCurve()->EvalPoint(at)) <
+                    factory_->GetResolution();
+           });
+  };
+  return freeEnds == 1 && std::ranges::any_of(around, isAlong);
+}
+
+void ParallelSorter::DropOverruns() {
+  for (VyrWire* const piece : GetWires()) {
+    if (piece->GetNbCells() != 1) continue;
+    auto* const edge = static_cast<VyrEdge*>(piece->GetCell(1));
+    if (!IsOverrun(edge)) continue;
+    deleted_.Append(edge);
+    raw_->RemoveDomain(piece, 1);
   }
 }
 
@@ -341,34 +375,6 @@ void ParallelSorter::KeepWiresBetween(const VyrListPtrVyrVertex* extremities, Vy
   }
 }
 
-void ParallelSorter::DropOverruns(VyrBody* result) {
-  const double resolution = factory_->GetResolution();
-  const auto runsAlongRing = [&](const VyrEdge* edge) {
-    for (const VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-      VyrListPtrVyrCell around;
-      if (end) end->GetBoundedCells(result, around);
-      for (VyrCell* const cell : around) {
-        const auto& other = static_cast<const VyrEdge&>(*cell);
-        const auto isBeside = [&](double ratio) {
-          VyrCrvParam at;
-          at.SetParam(ratio, edge->GetLimits());
-          return VyrGetDistanceFrom(other, edge->GetCurve()->EvalPoint(at)) < resolution;
-        };
-        if (cell != edge && isBeside(0) && isBeside(0.5) && isBeside(1)) return true;
-      }
-    }
-    return false;
-  };
-  for (int i = result->GetNbDomains(); i > 0; --i) {
-    VyrDomain* const wire = result->GetDomain(i);
-    if (wire->IsClosed() || wire->GetNbCells() != 1) continue;
-    auto* const edge = static_cast<VyrEdge*>(wire->GetCell(1));
-    if (!runsAlongRing(edge)) continue;
-    deleted_.Append(edge);
-    result->RemoveDomain(wire, 1);
-  }
-}
-
 void ParallelSorter::ReportDeletions(const VyrBody* result) {
   deleted_.RemoveDuplicates();
   deleted_.Remove(VyrCellsOf<VyrEdge>(result));
@@ -386,11 +392,11 @@ void VyrParallelSolver(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* raw
   sorter.PartClosedWires();
   if (references) sorter.DropReferences(*references);
   sorter.DropPoints();
+  sorter.DropOverruns();
   sorter.JoinCloseEnds(support);
   const std::unique_ptr<VyrParalGraph> graph = sorter.BuildGraph(extremities);
   sorter.Solve(*graph, support, orientation, result, thickWire);
   if (sorter.ChainAll(result)) return;
   sorter.KeepWiresBetween(extremities, result);
-  sorter.DropOverruns(result);
   sorter.ReportDeletions(result);
 }
