@@ -136,3 +136,19 @@ TEST_F(PanelsCutBesideJoints, ArePartedByAnOutlineThatBeginsBesideTheirJoint) {
   const VyrMathAxis axis(VyrMathPoint(30.001, 30, kSize) + aside * kRadius, aside, -way, kZ);
   CheckParts(panel, ProjectDown(Keep(MakeArcs(*factory_, axis, kRadius, 0, Vyr2PI)), panel), MeasureArea(panel), 0.05);
 }
+
+// A cut has left a tip of the first sheet beside the joint. The outline comes over the joint where that has no width.
+TEST_F(PanelsCutBesideJoints, ArePartedByAnOutlineOverTheEndOfATip) {
+  VyrBody* const panel = MakeDome(0.0022);
+  const std::vector<VyrMathPoint> cut{{29.92, 0, 50}, {30, 40, 50}, {30.3, 40.85, 50}, {30.9, 70, 50}};
+  VyrBody* const half = SplitShell(panel, ProjectDown(Keep(MakePolyline(*factory_, cut)), panel), 1);
+  for (const double back : {0.02, 0.031, 0.2}) {
+    SCOPED_TRACE(back);
+    const VyrMathPoint place(30, 40 - back, 50);
+    const VyrMathVector way(95, 31, 0);
+    VyrBody* const line = Keep(MakePolyline(*factory_, {place - way, place + way}));
+    CheckParts(half, ProjectDown(line, half), MeasureArea(half), 0.01);
+    VyrBody* const circle = Keep(MakeArcs(*factory_, {place + kX * 15, -kX, kY, kZ}, 15, 0, Vyr2PI));
+    CheckParts(half, ProjectDown(circle, half), MeasureArea(half), 0.01);
+  }
+}

@@ -265,13 +265,14 @@ void VyrWireImages::EndBesideBorder() {
   for (const Piece& piece : pieces_) {
     for (const int node : piece.nodes) ++ends[node];
   }
+  const int last = static_cast<int>(steps_.size()) - 1;
   std::vector<Piece> ways;
   std::unordered_set<const Piece*> leadsBack;
   for (Piece& piece : pieces_) {
-    const Step& step = steps_[piece.step];
     for (const int end : {0, 1}) {
       const VyrContactSide& side = nodes_[piece.nodes[end]].sides[1];
-      const bool goesOn = end == 0 ? piece.from != step.start : piece.to != step.end;
+      const bool goesOn = isClosed_ || (end == 0 ? piece.step != 0 || piece.from != steps_.front().start
+                                                 : piece.step != last || piece.to != steps_.back().end);
       if (ends[piece.nodes[end]] != 1 || !goesOn || !side.edge || side.vertex) continue;
       for (VyrVertex* const corner : {side.edge->GetStartVertex(), side.edge->GetEndVertex()}) {
         if (!corner || CountSides(*side.edge) == 1 || !IsOnFreeBorder(*corner)) continue;
@@ -299,13 +300,15 @@ void VyrWireImages::EndBesideBorder() {
 }
 
 bool VyrWireImages::IsInTip(const VyrMathPoint& place, const VyrEdge& edge, const VyrVertex& corner) const {
+  // The face of the tip may lie on the other side of the joint's gap.
+  const double room = 2 * resolution_ + edge.GetCurve()->GetGap();
   VyrListPtrVyrCell around;
   corner.GetBoundedCells(nullptr, around);
   return std::ranges::any_of(around, [&](VyrCell* cell) {
     const auto& border = static_cast<const VyrEdge&>(*cell);
     const auto isBetween = [&](const VyrFace* face) { return edge.IsBounding(face) && border.IsBounding(face); };
     return &border != &edge && CountSides(border) == 1 && std::ranges::any_of(faces_, isBetween) &&
-           VyrGetDistanceFrom(border, place) < 2 * resolution_;
+           VyrGetDistanceFrom(border, place) < room;
   });
 }
 
