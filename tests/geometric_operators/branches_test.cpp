@@ -226,6 +226,23 @@ TEST(Branches, BendPastANearTouchWithinANarrowStrip) {
   EXPECT_NEAR(high, 1, 1e-5);
 }
 
+// What all but crosses there is said to do so, and ends there: from right behind it, none runs past it along another.
+TEST(Branches, CrossRightBesideABorder) {
+  constexpr double kBend = 0.05, kGap = -1e-5, kBorder = 0.03, kWide = 20;
+  const auto strip =
+      std::make_shared<FormulaView>(VyrGeoRange{{-30, -kBorder}, {30, kWide}}, [](double u, double v, VyrGeoJet& jet) {
+        jet = {{u, v, kBend * u * (v - 2 * u) - kGap}, {{1, 0, kBend * (v - 4 * u)}, {0, 1, kBend * u}}, {}};
+        jet.dd[0] = VyrMathVector(0, 0, -4 * kBend);
+        jet.dd[1] = VyrMathVector(0, 0, kBend);
+      });
+  VyrPieceTree a(MakePlane({}, {1, 0, 0}, {0, 1, 0}, 150)), b(strip);
+  VyrSurSurSearch search(a, b, kResolution);
+  search.Run();
+  double length = 0;
+  for (const VyrSurSurBranch& branch : search.GetBranches()) length += VyrGetLength(branch.nodes);
+  EXPECT_NEAR(length, (kWide + kBorder) * (1 + std::sqrt(1.25)), 0.02);
+}
+
 // A wall goes down sideways from a wavy line on a pipe. It touches the pipe on top, where the line passes there, and
 // only there do its border and the line in which it leaves the pipe again cross.
 TEST_F(FactoryTest, BranchesCrossWhereAWallTouchesAPipeAtItsBorder) {

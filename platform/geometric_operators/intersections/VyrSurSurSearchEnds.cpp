@@ -34,9 +34,16 @@ void VyrSurSurSearch::TracePassing() {
       for (int i = 0; i < 4; ++i) to.x[i] += to.dx[i] * ahead;
       to.point += way * ahead;
       constexpr double kNearLimit = 0.9;
-      if (!tracer_->FindBetween(from, to, kNearLimit, start) || !tracer_->SetTangent(start) || IsKnown(start)) continue;
+      if (!tracer_->FindBetween(from, to, kNearLimit, start) || !tracer_->SetTangent(start, &way) || IsKnown(start))
+        continue;
       VyrSurSurBranch branch;
-      branch.closed = tracer_->TraceBothWays(start, branch.nodes);
+      if (touch.isPassed) {
+        branch.closed = tracer_->TraceBothWays(start, branch.nodes);
+      } else {
+        // Backwards it would bend past the crossing, and follow what begins there.
+        tracer_->Trace(start, branch.nodes);
+        branch.nodes.insert(branch.nodes.begin(), from);
+      }
       if (VyrGetLength(branch.nodes) >= 2 * resolution_) AddBranch(std::move(branch), 0);
     }
   }
