@@ -346,6 +346,7 @@ TEST_F(SurfaceIntersection, EveryBranchOfOtherPairsIsFoundOnce) {
        Torus({}, kZ, 10, 2), 4},
       {"cylinder through a torus", Cylinder({}, kX, 1), Torus({}, kZ, 10, 2), 4},
       {"crossing tori", Torus({}, kZ, 10, 2), Torus({2, 0, 0}, kY, 10, 2), 2},
+      {"ball that bursts its ring but for a hair", Torus({}, kZ, 7, 2), Sphere({7.003, -0.003, 0}, 2.002996), 1},
       {"cone and cylinder", Cone({}, kZ), Cylinder({0, 0, 10}, kX, 2), 2},
       {"plane and waves", Plane({0, 0, 1}, kZ), wavy, 2},
       {"cylinder and waves", Cylinder({50, 50, 0}, kZ, 10), wavy, 1},
