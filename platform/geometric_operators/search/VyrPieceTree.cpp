@@ -99,6 +99,14 @@ int VyrPieceTree::FindLongest(const VyrPiece& piece) const {
   const double hu = piece.range.Size(0) / 2, hv = piece.range.Size(1) / 2;
   const double lengthU = hu * std::max(piece.middle.d[0].Norm(), 1e-3 * piece.bounds.d[0]);
   const double lengthV = hv * std::max(piece.middle.d[1].Norm(), 1e-3 * piece.bounds.d[1]);
+  // Along a narrow strip that turns across, length alone would cut it into squares first.
+  constexpr double kTurned = VyrPI / 6;
+  if (piece.smooth && piece.turn > kTurned) {
+    const double* const dd = piece.bounds.dd;
+    const double turnU = dd[0] * hu * hu / lengthU + dd[1] * hu * hv / lengthV,
+                 turnV = dd[1] * hu * hv / lengthU + dd[2] * hv * hv / lengthV;
+    if (std::max(turnU, turnV) > 2 * std::min(turnU, turnV)) return turnU > turnV ? 0 : 1;
+  }
   const double bendU = piece.bounds.dd[0] * hu * hu, bendV = piece.bounds.dd[2] * hv * hv;
   if (piece.spread > 0.2 * std::max(lengthU, lengthV) && bendU != bendV) return bendU > bendV ? 0 : 1;
   return lengthU >= lengthV ? 0 : 1;
