@@ -566,6 +566,36 @@ TEST_F(Checkers, AnyNumberOfNeighboursIsSeenSideBySide) {
   }
 }
 
+// Down from the side of a panel that bends. The border may lie a little behind the place from which the fold is round:
+// healing carries surfaces on.
+TEST_F(Checkers, AFoldIsSeenBesideItsPanel) {
+  constexpr double kLength = 600, kRadius = 2, kWidth = kRadius * VyrPIBY2,
+                   kRound = 4.0 / 3 * (std::numbers::sqrt2 - 1);
+  const auto makeSheet = [&](int degree, const VyrRawColldouble& knots, const VyrRawCollint& counts, double from,
+                             const std::vector<VyrMathPoint>& section) {
+    std::vector<VyrMathPoint> poles;
+    for (const VyrMathPoint& point : section) {
+      for (const int k : {0, 1, 2}) {
+        poles.push_back(point + VyrMathVector(k, k % 2 * 0.1, k % 2 * 0.1) * (kLength / 2));
+      }
+    }
+    VyrSurface* const surface = factory_->CreateNurbsSurface(2, {0, kLength}, {3, 3}, degree, knots, counts, poles);
+    PatchBody sheet(*factory_);
+    const double to = knots[knots.Size()];
+    sheet.AddFace(surface, {sheet.MakePolygon(surface, {{0, from}, {kLength, from}, {kLength, to}, {0, to}})});
+    return Keep(sheet.MakeShell());
+  };
+  for (const double behind : {0.0, 0.002}) {
+    VyrBody* const panel = makeSheet(1, {0, 400}, {2, 2}, -behind, {{0, 0, 0}, {0, 400, 0}});
+    const auto at = [&](double out, double down) { return VyrMathPoint(0, -out * kRadius, -down * kRadius); };
+    VyrBody* const fold =
+        makeSheet(3, {-3, 0, kWidth}, {4, 3, 4}, -behind,
+                  {{0, 3, 0}, {0, 2, 0}, {0, 1, 0}, at(0, 0), at(kRound, 0), at(1, 1 - kRound), at(1, 1)});
+    const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(Keep(JoinSheets({panel, fold}, 0.02)));
+    EXPECT_TRUE(VyrSideBySide().Shows(*faces[1], *faces[2], [](const VyrMathPoint&) { return false; })) << behind;
+  }
+}
+
 // Two halves of a sheet that winds to and fro, one beside the other all along.
 TEST_F(Checkers, NeighboursThatWindAreSeenSideBySide) {
   constexpr int kTurns = 6;

@@ -58,6 +58,7 @@ public:
   explicit CutFace(const VyrFace& face)
       : surface_(face.GetSurface()),
         nothing_(1e-3 * face.GetTolerance().GetResolution()),
+        gap_(VyrFaceBorder::Get(&face)->GetGap()),
         tree_(VyrMakeView(surface_, &VyrFaceBorder::Get(&face)->GetParamLimits())) {
     PartBorder& border = borders_[VyrPieceTree::kWhole];
     const auto ofFace = VyrFaceBorder::Get(&face);
@@ -101,6 +102,13 @@ public:
     const VyrPiece& piece = tree_[number];
     if (borders_.contains(piece.secondHalf)) return true;
     const PartBorder& whole = borders_.at(number);
+    for (const int half : {piece.firstHalf, piece.secondHalf}) {
+      if (!IsSliver(tree_[half].range, piece.range)) continue;
+      const int rest = half == piece.firstHalf ? piece.secondHalf : piece.firstHalf;
+      borders_.emplace(half, PartBorder());
+      borders_.emplace(rest, whole);
+      return true;
+    }
     PartBorder halves[2];
     const VyrGeoRange& first = tree_[piece.firstHalf].range;
     const int direction = first.high[0] < piece.range.high[0] ? 0 : 1;
@@ -166,6 +174,20 @@ private:
     return direction == 0 ? at.GetX() : at.GetY();
   }
 
+  // What a joined face has behind the end of its surface: a cut there would come between the face and its neighbour.
+  bool IsSliver(const VyrGeoRange& half, const VyrGeoRange& whole) const {
+    constexpr double kSmallPart = 0.1;
+    const int direction = half.Size(0) < whole.Size(0) ? 0 : 1;
+    if (half.Size(direction) > kSmallPart * whole.Size(direction)) return false;
+    const auto at = [&](double along, double across) {
+      return GetPoint(direction == 0 ? VyrMathPoint2D(along, across) : VyrMathPoint2D(across, along));
+    };
+    return std::ranges::all_of(std::array{0.0, 0.5, 1.0}, [&](double ratio) {
+      const double across = std::lerp(half.low[1 - direction], half.high[1 - direction], ratio);
+      return at(half.low[direction], across).DistanceTo(at(half.high[direction], across)) <= gap_;
+    });
+  }
+
   VyrMathPoint2D GetParams(const BorderChord& chord, double at) const {
     if (!chord.pcurve) {
       const double ratio = (at - chord.from) / (chord.to - chord.from);
@@ -222,6 +244,7 @@ private:
 
   VyrSurface* surface_;
   double nothing_;  // a length
+  double gap_;      // of the border
   VyrPieceTree tree_;
   std::unordered_map<int, PartBorder> borders_;  // of pieces
   bool isKnown_ = true;
