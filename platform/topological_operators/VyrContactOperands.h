@@ -95,8 +95,10 @@ private:
   bool IsAcrossFrom(int operand, const VyrVertex* corner, const VyrEdge* edge) const;
   // That both edges bound on which the places lie; null for none.
   const VyrFace* FindFaceBetween(int operand, const VyrContactNode& node, const VyrContactNode& other) const;
-  // From hole to border, or to a joint between both edges: such a part of the face is no tip, however narrow it is.
+  // What goes on to both sides between two edges, or into the next sheet, is no tip, however narrow it is.
   bool IsBridgeBetween(int operand, const VyrFace& face, const VyrEdge& edge, const VyrEdge& other) const;
+  // Whether the face does so on the way along a loop from one edge to another one.
+  bool EndsBetween(int operand, const VyrDomain& loop, int from, int to) const;
   // The end of an edge near a place that the next edge passes, too: in a sharp corner both do so farther from it than
   // the resolution. Null for none.
   VyrVertex* FindSharpCorner(const VyrEdge& edge, const VyrMathPoint& point) const;

@@ -1,5 +1,8 @@
 #include "JoinedSheetsTest.h"
+#include "PatchBody.h"
+#include "VyrGeoFactory.h"
 #include "VyrMathConstants.h"
+#include "VyrPlane.h"
 #include "WavySheets.h"
 
 // Joined sheets that nearly touch each other, cut right beside their joint.
@@ -85,6 +88,33 @@ TEST_F(PanelsCutBesideJoints, ArePartedOverANarrowBridge) {
         SplitShell(sheet, Keep(MakeFreeShells(MakeBox(*factory_, {5, 5, -5}, 10, 15 - width, 10))), 1);
     const VyrMathVector way(1, 20, 0);
     CheckParts(ring, Keep(MakeSheet(*factory_, VyrMathPoint(10, 10, -5) - way, way * 2, kZ * 10)), 250, 0.1);
+  }
+}
+
+// So do two plates that hang together at a neck like that.
+TEST_F(PanelsCutBesideJoints, ArePartedAcrossANarrowNeck) {
+  for (const double width : {0.0011, 0.0013}) {
+    SCOPED_TRACE(width);
+    PatchBody parts(*factory_);
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, kX, kY));
+    std::vector<VyrSurParam> corners;
+    for (const auto& [x, y] : {std::pair(0.0, 0.0),
+                               {2, 0},
+                               {2, -5},
+                               {12, -5},
+                               {12, 5},
+                               {2, 5},
+                               {2, width},
+                               {0, width},
+                               {0, 5},
+                               {-10, 5},
+                               {-10, -5},
+                               {0, -5}}) {
+      corners.emplace_back(x, y, plane);
+    }
+    parts.AddFace(plane, {parts.MakePolygon(plane, corners)});
+    VyrBody* const plates = Keep(parts.MakeShell());
+    CheckParts(plates, Keep(MakeSheet(*factory_, {1, -10, -5}, kY * 20, kZ * 10)), 200, 0.1);
   }
 }
 

@@ -380,15 +380,27 @@ const VyrFace* VyrContactOperands::FindFaceBetween(int k, const VyrContactNode& 
 bool VyrContactOperands::IsBridgeBetween(int k, const VyrFace& face, const VyrEdge& edge, const VyrEdge& other) const {
   for (int i = 1; i <= face.GetNbDomains(); ++i) {
     const VyrDomain* const loop = face.GetDomain(i);
-    if ((loop->GetPosition(&edge) != 0) != (loop->GetPosition(&other) != 0)) return true;
+    const int from = loop->GetPosition(&edge), to = loop->GetPosition(&other);
+    if (from && to) return !EndsBetween(k, *loop, from, to) && !EndsBetween(k, *loop, to, from);
   }
-  const auto leadsOver = [&](const VyrEdge* joint) {
-    const auto endsOnOther = [&](const VyrVertex* end) { return end && end->IsBounding(&other); };
-    return joint != &edge && joint != &other && GetFacesBeside(k, joint).Size() > 1 &&
-           (endsOnOther(joint->GetStartVertex()) || endsOnOther(joint->GetEndVertex()));
-  };
-  return std::ranges::any_of(std::array{edge.GetStartVertex(), edge.GetEndVertex()}, [&](const VyrVertex* end) {
-    return end && !end->IsBounding(&other) && std::ranges::any_of(GetEdgesAround(k, *end), leadsOver);
+  return true;
+}
+
+// All that the border has on the way stays beside another part of it, and leads over to no other face.
+bool VyrContactOperands::EndsBetween(int k, const VyrDomain& loop, int from, int to) const {
+  constexpr double kShort = 3;  // in resolutions
+  std::vector<const VyrEdge*> way;
+  for (int i = from; i != to; i = i % loop.GetNbCells() + 1)
+    way.push_back(static_cast<const VyrEdge*>(loop.GetCell(i)));
+  way.push_back(static_cast<const VyrEdge*>(loop.GetCell(to)));
+  return std::all_of(way.begin() + 1, way.end() - 1, [&](const VyrEdge* edge) {
+    if (GetFacesBeside(k, edge).Size() > 1 && edge->GetLength() < kShort * resolution_) return false;
+    VyrCrvParam middle;
+    middle.SetParam(0.5, edge->GetLimits());
+    const VyrMathPoint place = edge->GetCurve()->EvalPoint(middle);
+    return std::ranges::any_of(way, [&](const VyrEdge* next) {
+      return next != edge && VyrGetDistanceFrom(*next, place) <= kNarrowest * resolution_;
+    });
   });
 }
 
