@@ -15,9 +15,11 @@ public:
   bool HoldsAround(const VyrTraceNode& at, double radius) const;
 
 private:
+  // In resolutions: so far off surfaces that only touch or cross are apart.
+  static constexpr double kTelling = 50;
+
   std::optional<double> MeasureBeside(const VyrTraceNode& at, double u, double v, double* x) const;
   bool MayPart(const VyrTraceNode& at, double radius) const;
-  std::optional<bool> CompareWithin(const VyrTraceNode& at, double farthest, double nearest) const;
   std::optional<bool> CompareAround(const VyrTraceNode& at, double distance) const;
 
   const VyrGeoView &a_, &b_;

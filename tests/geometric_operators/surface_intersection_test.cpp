@@ -617,6 +617,14 @@ TEST_F(SurfaceIntersection, SurfacesThatCoincideOverAnAreaSaySo) {
   VyrNurbsSurface* const waves = Keep(MakeWavySurface(*factory_));
   VyrNurbsSurface* const flat = Keep(MakeWavySurface(*factory_, 4, 100, 0));
   const VyrMathAxis shifted({0, 0, 7}, kY, -kX, kZ);
+  const auto makeTrough = [&](double wide, double slide) -> VyrSurface* {
+    const VyrMathVector along(30, 400, 20);
+    std::vector<VyrMathPoint> poles;
+    for (const double share : {slide, slide + 1}) {
+      for (const double x : {-wide, 0.0, wide}) poles.push_back(VyrMathPoint(x, 0, x == 0 ? 0 : wide) + along * share);
+    }
+    return Keep(factory_->CreateNurbsSurface(2, {0, 3 * wide}, {3, 3}, 1, {0, along.Norm()}, {2, 2}, poles));
+  };
   const std::pair<VyrSurface*, VyrSurface*> cases[] = {
       {Plane({}, kZ), Plane({5, 5, 0}, -kZ)},
       {Cylinder({}, kZ, 5), Keep(factory_->CreateCylinder(shifted, 5, 1, 3, 0, 9))},
@@ -627,6 +635,8 @@ TEST_F(SurfaceIntersection, SurfacesThatCoincideOverAnAreaSaySo) {
       {waves, waves},
       {waves, Keep(MakeWavySurface(*factory_))},
       {Plane({}, kZ), flat},
+      {makeTrough(5, 0), makeTrough(5, 0.3)},
+      {makeTrough(100, 0), makeTrough(100, 0.95)},  // a narrow strip of both
   };
   for (const auto& [a, b] : cases) {
     const Result result = Intersect(a, b);

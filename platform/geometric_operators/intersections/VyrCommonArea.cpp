@@ -10,7 +10,7 @@
 // as the difference of their curvatures tells.
 bool VyrCommonArea::HoldsAt(const VyrTraceNode& at) const {
   const double near = size_ / 20, far = size_ / 4;
-  return HoldsAround(at, near) && (!MayPart(at, far) || CompareWithin(at, far, near).value_or(true));
+  return HoldsAround(at, near) && (!MayPart(at, far) || CompareAround(at, far).value_or(true));
 }
 
 // Where another branch crosses a curve of contact the difference of the curvatures changes its sign: there is none at
@@ -30,16 +30,7 @@ bool VyrCommonArea::MayPart(const VyrTraceNode& at, double radius) const {
 // Whether the surfaces are together all round a place, as far as both reach there. Small ones have to be together
 // farther round, since a few resolutions off nothing parts from anything.
 bool VyrCommonArea::HoldsAround(const VyrTraceNode& at, double radius) const {
-  constexpr double kTelling = 50;  // resolutions
-  return CompareWithin(at, std::max(radius, std::min(size_ / 4, kTelling * resolution_)), radius).value_or(false);
-}
-
-// At the greatest distance at which enough of both lies.
-std::optional<bool> VyrCommonArea::CompareWithin(const VyrTraceNode& at, double farthest, double nearest) const {
-  for (double distance = farthest;; distance = std::max(nearest, distance / 2)) {
-    const std::optional<bool> isSame = CompareAround(at, distance);
-    if (isSame || distance <= nearest) return isSame;
-  }
+  return CompareAround(at, std::max(radius, std::min(size_ / 4, kTelling * resolution_))).value_or(false);
 }
 
 // The gap at a place of the first surface and its parameters on both; nothing beyond the range.
@@ -51,19 +42,22 @@ std::optional<double> VyrCommonArea::MeasureBeside(const VyrTraceNode& at, doubl
   return VyrRefine(meeting_, x, low, high).residual;
 }
 
-// Nothing where too little of both lies at that distance.
+// Each way out counts as far as both surfaces reach: they may have no more than a narrow strip in common, as long ones
+// do that slid along each other. Nothing where too few ways lead into both.
 std::optional<bool> VyrCommonArea::CompareAround(const VyrTraceNode& at, double distance) const {
   const VyrGeoRange& b = b_.GetRange();
   int together = 0;
   for (int i = 0; i < 8; ++i) {
     const double angle = i * VyrPIBY4;
-    double x[4];
-    const std::optional<double> gap = MeasureBeside(at, distance * std::cos(angle), distance * std::sin(angle), x);
-    if (!gap) continue;
-    if (*gap <= resolution_) {
-      ++together;
-    } else if (x[2] > b.low[0] && x[2] < b.high[0] && x[3] > b.low[1] && x[3] < b.high[1]) {
-      return false;
+    for (double way = distance; way >= std::min(distance, kTelling * resolution_); way /= 2) {
+      double x[4];
+      const std::optional<double> gap = MeasureBeside(at, way * std::cos(angle), way * std::sin(angle), x);
+      if (!gap) continue;
+      if (*gap <= resolution_) {
+        ++together;
+        break;
+      }
+      if (x[2] > b.low[0] && x[2] < b.high[0] && x[3] > b.low[1] && x[3] < b.high[1]) return false;
     }
   }
   return together >= 3 ? std::optional(true) : std::nullopt;
