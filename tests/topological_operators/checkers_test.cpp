@@ -528,6 +528,16 @@ TEST_F(Checkers, WhatReachesThroughAFaceBesideANotchCrossesIt) {
   EXPECT_NE(FindFaults(joined), "");
 }
 
+// A wall that stands along the side of a notch and goes on through the sheet, before the notch or behind it.
+TEST_F(Checkers, WhatBeginsAlongABorderMayLeadThroughTheFace) {
+  for (const bool isBefore : {false, true}) {
+    VyrBody* const sheet = isBefore ? MakePolygonSheet({{0, 0}, {10, 0}, {10, 10}, {5, 10}, {5, 5}, {0, 5}})
+                                    : MakePolygonSheet({{5, 0}, {10, 0}, {10, 10}, {0, 10}, {0, 5}, {5, 5}});
+    VyrBody* const wall = Keep(MakeSheet(*factory_, {5, 2, -1}, {0, 6, 0}, {0, 0, 2}));
+    EXPECT_TRUE(VyrDoFacesCross(VyrCellsOf<VyrFace>(sheet)[1], VyrCellsOf<VyrFace>(wall)[1])) << isBefore;
+  }
+}
+
 // A bent plate with a hundred holes, and a small sheet that stands in one of them or goes through the plate beside it.
 TEST_F(Checkers, ASheetMayPassThroughAHole) {
   constexpr int kHoles = 10;

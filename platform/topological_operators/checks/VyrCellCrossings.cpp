@@ -751,9 +751,13 @@ std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b,
     const bool isRim = overlap && cell->GetDimension() == 1;
     if (!isRim && std::all_of(pieces.begin(), pieces.end(), isShared)) continue;
     if (cell->GetDimension() == 0 && LiesOn(static_cast<VyrVertex*>(cell), common)) continue;
-    const VyrCheckDiagnosis::Contact present = isRim ? VyrCheckDiagnosis::kCrossing : classify(cell);
-    if (!contact || *contact == VyrCheckDiagnosis::kTouch || present == VyrCheckDiagnosis::kCommonStretch) {
-      contact = present;
+    // A string that begins along a border may go on through both.
+    for (int k = 1; VyrCell* const piece = domain->GetCell(k); ++k) {
+      if (k > 1 && isShared(piece)) continue;
+      const VyrCheckDiagnosis::Contact present = isRim ? VyrCheckDiagnosis::kCrossing : classify(piece);
+      if (!contact || *contact == VyrCheckDiagnosis::kTouch || present == VyrCheckDiagnosis::kCommonStretch) {
+        contact = present;
+      }
     }
     if (places) places->AddDomain(domain);
   }
