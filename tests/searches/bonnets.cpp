@@ -548,11 +548,28 @@ private:
     const VyrMathPoint middle = PickPlace();
     const VyrMathVector axis(std::cos(PickTurn()), std::sin(PickTurn()), 0);
     const VyrMathTransformation turn(dice_.Between(0.3, 1.3), VyrMathLine(middle, VyrMathDirection(axis)));
+    // One that goes on beyond the first one all round parts it.
+    const Skin& skin = panel_.GetSkin();
+    const double l = skin.GetLength(), w = skin.GetWidth();
+    VyrBody* const wide =
+        MakeMoved(MakeSurfaceBody(factory_, skin.MakePart(factory_, {-l, 2 * l}, {-w, 2 * w}, {})), turn);
+    CompareLengths("crossing", Both([&](int i) { return former_.Cross(Get()[i], wide); }));
+    const std::array<Twins, 2> halves = Cut(Get(), {wide, wide});
+    for (const int side : {0, 1}) {
+      const Twins trimmed = Both([&](int i) {
+        return former_.Trim(Get()[i], wide, side == 0 ? POSITIVE_POSITIVE_SIDE : NEGATIVE_POSITIVE_SIDE);
+      });
+      CompareShells("trim", trimmed);
+      Expect("trim, whole area", MeasureArea(trimmed[1]), MeasureArea(halves[side][1]) + MeasureArea(wide), GetRoom());
+    }
+    // One of the same size ends inside it: such trims may be refused, but not give faces that cross.
     VyrBody* const other = MakeMoved(panel_.GetWhole(), turn);
-    const Twins both{other, other};
-    CompareLengths("crossing", Both([&](int i) { return former_.Cross(Get()[i], other); }));
-    for (const VyrHybSelectionMode sides : {POSITIVE_POSITIVE_SIDE, POSITIVE_NEGATIVE_SIDE}) {
-      CompareShells("trim", Both([&](int i) { return former_.Trim(Get()[i], both[i], sides); }));
+    for (VyrBody* const panel : Get()) {
+      try {
+        former_.Trim(panel, other, POSITIVE_POSITIVE_SIDE);
+      } catch (const Workshop::Fault& fault) {
+        if (!fault.starts_with("R ")) throw;
+      }
     }
   }
   void CrossInRows() {
