@@ -22,6 +22,9 @@ public:
   VyrContactEquations(const VyrGeoView& a, const VyrGeoView& b, double tolerance, double size)
       : VyrTracedEquations(4), a_(a), b_(b), tolerance_(tolerance), size_(size) {}
   void SetDirection(const VyrMathVector& along) const override { along_ = along; }
+  // Where another branch crosses the contact the difference of the curvatures falls to nothing. Surfaces that hardly
+  // part are traced close to that place, too.
+  double GetAmbiguousRatio() const override { return 1e-8; }
   bool EvalMotion(const double* x, double* values, double* derivatives, Motion& motion) const override;
 
 private:

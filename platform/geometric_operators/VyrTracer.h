@@ -17,6 +17,8 @@ public:
   virtual bool EvalMotion(const double* x, double* values, double* derivatives, Motion& motion) const = 0;
   // Told before each step and each tangent: the direction in which the curve runs, for equations that need it.
   virtual void SetDirection(const VyrMathVector&) const {}
+  // Below this ratio of their singular values they do not tell a single direction.
+  virtual double GetAmbiguousRatio() const { return 1e-7; }
   bool Eval(const double* x, double* values, double* derivatives) const override {
     Motion unused;
     return EvalMotion(x, values, derivatives, unused);
@@ -110,6 +112,8 @@ private:
   // -1.
   int FindBreak(const VyrTraceNode& node, const Cell& cell, int sense) const;
   bool SetTangent(VyrTraceNode& node, const Cell& cell, const VyrMathVector* along) const;
+  // From a place near the curve onto it, square to the way between two nodes.
+  bool PutBetween(const VyrTraceNode& a, const VyrTraceNode& b, VyrTraceNode& between, Cell& cell) const;
   void TakeValues(const VyrTraceNode& place, VyrTraceNode& node) const;
   bool EndsAt(const Cell& cell, const VyrTraceNode& from, double length, const Stop& stop, VyrTraceNode& end) const;
   // How far from the cubic between a stop and a place at this distance the curve may run.

@@ -381,19 +381,25 @@ TEST_F(SurfaceIntersection, SurfacesThatNearlyCoincideCrossOnce) {
 }
 
 // They touch along the floor, and cross where they are equally steep: there the difference of their curvatures is none.
+// They may be made of two pieces that meet just there.
 TEST_F(SurfaceIntersection, TroughsOfOneFloorCrossInAnArc) {
-  const auto makeTrough = [&](double start, double end) -> VyrSurface* {
+  const auto makeTrough = [&](double start, double end, bool isHalved) -> VyrSurface* {
     std::vector<VyrMathPoint> poles;
-    for (const auto& [y, depth] : {std::pair(0., start), std::pair(50., end)}) {
+    for (const double y : isHalved ? std::vector{0., 25., 50.} : std::vector{0., 50.}) {
+      const double depth = std::lerp(start, end, y / 50);
       for (const double x : {-10, 0, 10}) poles.emplace_back(x, y, x == 0 ? -depth : depth);
     }
+    if (isHalved) return Keep(factory_->CreateNurbsSurface(2, {0, 20}, {3, 3}, 1, {0, 25, 50}, {2, 1, 2}, poles));
     return Keep(factory_->CreateNurbsSurface(2, {0, 20}, {3, 3}, 1, {0, 50}, {2, 2}, poles));
   };
   const double arc = 10 * (std::sqrt(2.0) + std::asinh(1));
   for (const double difference : {0.5, 0.05, 0.02}) {
-    const Result result = Intersect(makeTrough(5, 5), makeTrough(5 - difference, 5 + 0.8 * difference));
-    EXPECT_FALSE(result.same);
-    EXPECT_NEAR(result.length, 50 + arc, 1e-3);
+    for (const bool isHalved : {false, true}) {
+      const double there = isHalved ? difference : 0.8 * difference;
+      const Result result = Intersect(makeTrough(5, 5, isHalved), makeTrough(5 - difference, 5 + there, isHalved));
+      EXPECT_FALSE(result.same);
+      EXPECT_NEAR(result.length, 50 + arc, 1e-3) << difference << (isHalved ? " halved" : "");
+    }
   }
 }
 

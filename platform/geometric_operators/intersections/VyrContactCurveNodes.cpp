@@ -37,13 +37,21 @@ std::optional<BendAt> MeasureBend(const TouchingPair& surfaces, const VyrTraceNo
   return BendAt{node, growth.GetAlong(GetAcross(surfaces, node))};
 }
 
-// Beside an apex it has no limits.
+// Half of the contact bends less: beside an apex it has no limits, and close to a node there are many samples.
 double GetUsualBend(const std::vector<BendAt>& samples) {
-  std::vector<double> bends;
-  for (const BendAt& sample : samples) bends.push_back(std::abs(sample.bend));
-  const auto middle = bends.begin() + bends.size() / 2;
-  std::ranges::nth_element(bends, middle);
-  return bends.empty() ? 0 : *middle;
+  std::vector<std::pair<double, double>> stretches;  // the bend of each, and its length
+  double rest = 0;
+  for (std::size_t i = 1; i < samples.size(); ++i) {
+    const double length = samples[i].node.point.DistanceTo(samples[i - 1].node.point);
+    stretches.emplace_back((std::abs(samples[i - 1].bend) + std::abs(samples[i].bend)) / 2, length);
+    rest += length / 2;
+  }
+  std::ranges::sort(stretches);
+  for (const auto& [bend, length] : stretches) {
+    rest -= length;
+    if (rest <= 0) return bend;
+  }
+  return 0;
 }
 
 // That of a contact at a place between two nodes. Close to a node of the section the equations tell any.
@@ -59,10 +67,14 @@ VyrMathVector FindWayBetween(const VyrTraceNode& start, const VyrTraceNode& end,
   return way;
 }
 
-// Rounding may put a node on a limit a little beyond, where no branch ends.
+// Rounding may put a node on a limit a little beyond, where no branch ends, and one on a break beside it, along which
+// the other branch may run.
 void MoveInside(const TouchingPair& surfaces, VyrTraceNode& node) {
   const std::vector<VyrTraceAxis> axes = VyrGetAxes({&surfaces.a, &surfaces.b});
   for (int i = 0; i < 4; ++i) {
+    for (const double end : axes[i].breaks) {
+      if (std::abs(node.x[i] - end) < surfaces.resolution / 100) node.x[i] = end;
+    }
     const double inside = std::clamp(node.x[i], axes[i].low, axes[i].high);
     if (axes[i].period == 0 && std::abs(node.x[i] - inside) < surfaces.resolution / 100) node.x[i] = inside;
   }
@@ -92,13 +104,20 @@ VyrTraceNode FindNode(const TouchingPair& surfaces, const VyrTracer& tracer, Ben
 // A contact that has to stop in a node, as on a seam, is lost just before it: it goes on into it.
 bool EndInNode(const TouchingPair& surfaces, double usual, std::vector<VyrTraceNode>& nodes) {
   constexpr double kNear = 1e-3;
-  const auto last = MeasureBend(surfaces, nodes.back()), before = MeasureBend(surfaces, *(nodes.end() - 2));
+  // Nodes crowd where it is lost: those differ by rounding only.
+  const auto isClear = [&](const VyrTraceNode& node) {
+    return node.point.DistanceTo(nodes.back().point) > surfaces.resolution;
+  };
+  const auto clear = std::find_if(nodes.rbegin(), nodes.rend(), isClear);
+  if (clear == nodes.rend()) return false;
+  const auto last = MeasureBend(surfaces, nodes.back()), before = MeasureBend(surfaces, *clear);
   if (!last || !before || std::abs(last->bend) > kNear * usual || before->bend == last->bend) return false;
   VyrTraceNode& end = nodes.back();
   const double ahead = last->bend / (before->bend - last->bend) * end.point.DistanceTo(before->node.point);
   if (std::abs(ahead) > kNear * surfaces.size) return false;
   for (int i = 0; i < 4; ++i) end.x[i] += ahead * end.dx[i];
   end.point += end.tangent * ahead;
+  MoveInside(surfaces, end);
   return true;
 }
 

@@ -11,8 +11,6 @@ namespace {
 
 constexpr int kMostNodes = 100000;
 const double kLargestTurn = VyrPI / 18;
-// Below this ratio of the singular values the equations do not tell a single direction.
-constexpr double kAmbiguous = 1e-7;
 // Nor does an unknown that moves the equations by less than this share of what others do: it is rounding.
 constexpr double kStill = 1e-8;
 // An unknown that changes by less than this share of the others only grazes a break on which it lies.
@@ -286,7 +284,7 @@ bool VyrTracer::SetTangent(VyrTraceNode& node, const Cell& cell, const VyrMathVe
     for (int k = 0; k < n - 1; ++k) derivatives[k * n + i] /= speeds[i];
   }
   const double none[VyrEquations::kMost] = {};
-  if (VyrSolveLeast(n - 1, n, derivatives, none, step, kAmbiguous, free) < n - 1) return false;
+  if (VyrSolveLeast(n - 1, n, derivatives, none, step, equations_.GetAmbiguousRatio(), free) < n - 1) return false;
   for (int i = 0; i < n; ++i) free[i] /= speeds[i];
   VyrMathVector velocity;
   for (int i = 0; i < n; ++i) velocity += motion.d[i] * free[i];
@@ -400,20 +398,32 @@ bool VyrTracer::LeadsOn(const Cell& cell, const VyrTraceNode& from, double lengt
 }
 
 bool VyrTracer::FindBetween(const VyrTraceNode& a, const VyrTraceNode& b, double ratio, VyrTraceNode& between) const {
-  const VyrMathVector chord = b.point - a.point;
+  Cell cell;
   VyrInterpolate(a, b, ratio, between);
-  double towards[VyrEquations::kMost];
+  const VyrMathVector chord = b.point - a.point;
+  const VyrMathPoint guess = between.point;
+  return PutBetween(a, b, between, cell) && SetTangent(between, cell, &chord) &&
+         between.point.DistanceTo(guess) < 0.2 * chord.Norm();
+}
+
+bool VyrTracer::PutBetween(const VyrTraceNode& a, const VyrTraceNode& b, VyrTraceNode& between, Cell& cell) const {
+  double towards[VyrEquations::kMost], values[VyrEquations::kMost],
+      derivatives[VyrEquations::kMost * VyrEquations::kMost];
   for (int i = 0; i < equations_.unknowns; ++i) towards[i] = between.x[i] - a.x[i];
-  const Cell cell = GetCell(a, towards);
+  cell = GetCell(a, towards);
   Step step(equations_, cell);
-  VyrMathVector normal = chord;
+  VyrMathVector normal = b.point - a.point;
   if (normal.Normalize() == 0) return false;
   equations_.SetDirection(normal);
-  const VyrMathPoint guess = between.point;
-  step.SetPlane(guess, normal);
+  step.SetPlane(between.point, normal);
   const VyrRefinement refined = VyrRefine(step, between.x);
-  if (!refined.converged || refined.residual > resolution_ / 1000) return false;
-  return SetTangent(between, cell, &chord) && between.point.DistanceTo(guess) < 0.2 * chord.Norm();
+  VyrTracedEquations::Motion motion;
+  if (!refined.converged || refined.residual > resolution_ / 1000 ||
+      !step.EvalMotion(between.x, values, derivatives, motion)) {
+    return false;
+  }
+  between.point = motion.point;
+  return true;
 }
 
 bool VyrTracer::Passes(const VyrTraceNode& a, const VyrTraceNode& b, const VyrTraceNode& stop,
@@ -490,11 +500,13 @@ bool VyrTracer::EndsAt(const Cell& cell, const VyrTraceNode& from, double length
   end.point = stop.at.point;
   end.tangent = arriving;
   for (int i = 0; i < equations_.unknowns; ++i) end.dx[i] = -stop.at.dx[i];
-  // Another curve may run beside it.
-  VyrTraceNode guess, middle;
+  // Another curve may run beside it. So near to the stop the equations may tell the place, but no way.
+  Cell around;
+  VyrTraceNode guess;
   VyrInterpolate(from, end, 0.5, guess);
+  VyrTraceNode middle = guess;
   const double room = std::max(GetRoomBesideStop(distance), stop.beside);
-  return FindBetween(from, end, 0.5, middle) && middle.point.DistanceTo(guess.point) < room;
+  return PutBetween(from, end, middle, around) && middle.point.DistanceTo(guess.point) < room;
 }
 
 // Where branches all but cross, the place at which they are said to lies a little beside them.
@@ -569,13 +581,17 @@ VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode
     }
 
     VyrTraceNode to, end;
-    if (const int number = FindStop(cell, from, length, end); number >= 0) {
+    const auto endsIn = [&](double ahead) {
+      const int number = FindStop(cell, from, ahead, end);
+      if (number < 0) return false;
       nodes.push_back(end);
       if (stop) *stop = number;
-      return VyrTraceEnd::Stop;
-    }
+      return true;
+    };
+    if (endsIn(length)) return VyrTraceEnd::Stop;
     int reached = -1;
-    if (!GoOn(cell, from, length, to, reached)) return VyrTraceEnd::Lost;
+    // Close to a stop the equations may tell the way no more.
+    if (!GoOn(cell, from, length, to, reached)) return endsIn(longestStep_) ? VyrTraceEnd::Stop : VyrTraceEnd::Lost;
     const double turn = from.tangent.GetAngleTo(to.tangent);
     turned += turn;
     // A closed curve turns all the way round, however small it is.
