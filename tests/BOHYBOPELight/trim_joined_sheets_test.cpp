@@ -437,7 +437,16 @@ TEST_F(TrimsOfJoinedSheets, OfRoundedBlocksThatWereCutByTheirCopies) {
                 {0, 0, 0, 0},
                 {{3, {0.002, -0.001, -0.001}}, {5, {-0.002, -0.0012, -0.001}}, {7, {0, 0, -0.003}}},
                 {{kUnion, kX * 4.3}, {kCut, {0.5, 3, 0}}},
-                makeBore(7.4, 4, 1.75)}};
+                makeBore(7.4, 4, 1.75)},
+               {"two corners of one place, each at the end of another edge",
+                {0, 0, 0, 0},
+                {{0, {-0.001, 0.002, 0.001}},
+                 {1, {-0.001, 0, 0.002}},
+                 {2, {0.001, 0.002, 0.001}},
+                 {3, {0.002, 0.001, 0.001}},
+                 {4, {-0.001, 0.002, -0.001}},
+                 {5, {-0.001, 0.002, -0.001}}},
+                {{kUnion, kZ * 4.5}, {kCut, {5, 9, 0}}, {kUnion, kZ * 4.5}}}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody* exact = MakeRoundedBlock(it.radii);

@@ -89,8 +89,10 @@ void VyrContactFinder::SettlePieces() {
   sifter.DropDeadEnds();
   if (leavesOutReturns_) sifter.DropReturns();
   VyrThinWedges(contacts_).EndAtNodes();
-  sifter.EndOnAllEdgesAlong();
   VyrNodeLayer(contacts_).LayBetweenCells();
+  // What has come to a joint by that is cut where others end there.
+  if (contacts_.operands.HasGaps()) sifter.SplitAtNodes();
+  sifter.EndOnAllEdgesAlong();
 }
 
 bool VyrContactFinder::FindBetweenFlatFaces() {

@@ -54,8 +54,8 @@ double GetDistanceInFaces(const VyrContactNode& node, const VyrContactPiece& pie
 }
 }  // namespace
 
-// A piece along an edge has all nodes of that edge, though its own curve may pass them at some distance. And its nodes
-// lie on that edge.
+// A piece along an edge has all nodes of that edge, though its own curve may pass them at some distance, however far
+// that is in the gap of joints. And its nodes lie on that edge.
 std::optional<double> VyrPieceSifter::FindOnPiece(int number, const Piece& piece) {
   if (piece.nodes[0] == number || piece.nodes[1] == number) return std::nullopt;
   VyrContactNode& node = nodes_[number];
@@ -68,14 +68,14 @@ std::optional<double> VyrPieceSifter::FindOnPiece(int number, const Piece& piece
   const double onePlace = kVyrOnePlace * resolution_, room = isOnEdge ? GetRoomBesideEdges(node, piece) : onePlace;
   const VyrMathPoint foot = piece.curve->EvalPoint({at, piece.curve});
   const double distance = GetDistanceInFaces(node, piece, {at, piece.curve});
-  if (at <= piece.from || at >= piece.to || distance > room) return std::nullopt;
-  // Within a gap it may also be a place on another sheet, unless it cuts the joint along which the piece runs.
-  const auto cutsJoint = [&](int k) { return isOnSameEdge(k) && VyrGetGapOf(piece.supports[k]) > resolution_; };
+  const bool cutsEdge = operands_.HasGaps() && (isOnSameEdge(0) || isOnSameEdge(1));
+  if (at <= piece.from || at >= piece.to || (distance > room && !cutsEdge)) return std::nullopt;
+  // Within a gap it may also be a place on another sheet, unless it cuts the edge along which the piece runs.
   const auto isElsewhere = [&](int k) {
     const VyrCell *const cell = node.sides[k].GetCell(), *const support = piece.supports[k];
     return cell && support->GetDimension() == 2 && cell != support && !cell->IsBounding(support);
   };
-  if (distance > onePlace && !cutsJoint(0) && !cutsJoint(1) && (isElsewhere(0) || isElsewhere(1))) return std::nullopt;
+  if (distance > onePlace && !cutsEdge && (isElsewhere(0) || isElsewhere(1))) return std::nullopt;
   // Across a gap it may lie beside the end; or across a narrow face: the way there parts that, not this piece.
   const auto isAcross = [&](int end) {
     const double away = piece.GetEnd(end).DistanceTo(foot);
@@ -279,21 +279,21 @@ void VyrPieceSifter::LayAlongBothSidesOfTip(Piece& piece, int k) const {
 }
 
 void VyrPieceSifter::EndOnAllEdgesAlong() {
-  if (operands_.HasGaps()) return;
-  const auto endOn = [&](const Piece& piece, int k, VyrCell* edge) {
+  const auto endOn = [&](const Piece& piece, int k, VyrCell* cell) {
+    auto* const edge = static_cast<VyrEdge*>(cell);
     const auto isOn = [&](const VyrContactSide& side) {
-      return side.edge == edge || (side.vertex && side.vertex->IsBounding(edge));
+      return side.vertex ? side.vertex->IsBounding(edge) : side.edge == edge;
     };
     for (const int end : piece.nodes) {
       VyrContactNode& node = nodes_[end];
       if (!isOn(node.sides[k]) && std::ranges::none_of(node.passes, isOn))
-        node.passes.push_back(operands_.MakeSide(edge, node.point));
+        node.passes.push_back(operands_.MakeSide(edge, VyrGetFootOn(*edge, node.point)));
     }
   };
   for (Piece& piece : pieces_) {
     if (piece.isDropped) continue;
     for (const int k : {0, 1}) {
-      LayAlongBothSidesOfTip(piece, k);
+      if (!operands_.HasGaps()) LayAlongBothSidesOfTip(piece, k);
       if (piece.supports[k]->GetDimension() == 1) endOn(piece, k, piece.supports[k]);
       for (VyrCell* const edge : piece.along[k]) endOn(piece, k, edge);
     }
