@@ -515,6 +515,19 @@ TEST_F(SplitsOfJoinedSheets, CarryTheOutlineThatHasPartedThem) {
   }
 }
 
+// A tooth that reaches into the next sheet by less than the gap is wide is there all the same.
+TEST_F(SplitsOfJoinedSheets, CarryOutlinesWithTeethBesideTheirGap) {
+  constexpr double kGap = 0.03, kDeep = 0.016, kHigh = 0.06;
+  VyrBody* const panel = Join({Keep(MakeSheet(*factory_, VyrMathO, kX * 10, kY * 20)),
+                               Keep(MakeSheet(*factory_, {10 + kGap, 0, 0}, kX * 10, kY * 20))});
+  VyrBody* const outline = Keep(MakePolyline(
+      *factory_, {{15, 2, 5}, {10 + kHigh, 10, 5}, {10 - kDeep, 10.1, 5}, {10 + kHigh, 10.2, 5}, {15, 18, 5}}));
+  double deepest = kGap;
+  for (const VyrVertex* const corner : CellsOf<VyrVertex>(ProjectDown(outline, panel)))
+    deepest = std::min(deepest, corner->GetMathPoint().GetX() - 10);
+  EXPECT_NEAR(deepest, -kDeep, 1e-6);
+}
+
 // The outline crosses from one sheet to the others at a flat angle, and their corner lies on its way over the gap.
 TEST_F(SplitsOfJoinedSheets, AreCutAlongOutlinesThatPassACornerInTheirGap) {
   constexpr double kGap = 0.03, kFar = 30;

@@ -356,13 +356,15 @@ std::size_t VyrWireImages::FindEndOfWayAcross(std::size_t first) const {
   if (!from.edge || from.vertex) return end;
   const VyrMathPoint start = GetPoint(pieces_[first], 0);
   int reached = pieces_[first].nodes[0];
+  bool hasCrumb = false;
   for (std::size_t i = first; i < pieces_.size(); ++i) {
     const Piece& piece = pieces_[i];
     const auto isStillThere = [&](double ratio) { return OnlyCrosses(*from.edge, start, GetPoint(piece, ratio)); };
     if (piece.nodes[0] != reached || piece.along || !isStillThere(0.5) || !isStillThere(1)) break;
+    hasCrumb |= IsShorter(piece, VyrContactNodes::kReach * resolution_);
     reached = piece.nodes[1];
     const VyrContactSide& to = nodes_[reached].sides[1];
-    if (to.edge == from.edge && !to.vertex) end = i + 1;
+    if (hasCrumb && to.edge == from.edge && !to.vertex) end = i + 1;
   }
   return end;
 }
