@@ -182,3 +182,17 @@ TEST_F(PanelsCutBesideJoints, ArePartedByAnOutlineOverTheEndOfATip) {
     CheckParts(half, ProjectDown(circle, half), MeasureArea(half), 0.01);
   }
 }
+
+// Where sheets overlap, the circle begins in the corner of one of them, beside that of the other one.
+TEST_F(PanelsCutBesideJoints, ArePartedByACircleThatBeginsInTheirCorner) {
+  constexpr double kRadius = 10;
+  for (const auto& [overlap, step] : {std::pair(0.0025, 0.0055), {0.0015, 0.002}}) {
+    VyrBody* const panel =
+        Join({Keep(MakePartOfDome(*factory_, kSize, kSize, VyrMathO, {30, kSize, 0})),
+              Keep(MakePartOfDome(*factory_, kSize, kSize, {30 - overlap, 0, 0}, {60, 60 + step, 0}))});
+    const VyrMathVector aside(std::cos(-0.002), std::sin(-0.002), 0);
+    const VyrMathAxis axis(VyrMathPoint(30.002 - overlap, 60, kSize) + aside * kRadius, aside, kZ ^ aside, kZ);
+    CheckParts(panel, ProjectDown(Keep(MakeArcs(*factory_, axis, kRadius, 0, Vyr2PI)), panel), MeasureArea(panel),
+               0.05);
+  }
+}

@@ -47,12 +47,15 @@ bool AreOneOnEdge(const VyrContactSide& a, const VyrContactSide& b, double resol
   return curve->EvalPoint(a.onEdge).DistanceTo(curve->EvalPoint(b.onEdge)) < resolution;
 }
 
-// Halfway between two corners a place is at both, which a known one beside it need not be.
+// Halfway between two corners a place is at both, which a known one beside it need not be. Over a gap each sheet ends
+// in a place of its own.
 VyrContactSide WithoutFarCorner(VyrContactSide side, const VyrMathPoint& point, const VyrMathPoint& known) {
   if (!side.vertex || !side.edge) return side;
   const VyrMathPoint corner = side.vertex->GetMathPoint();
   const double reach = kVyrOnePlace * side.vertex->GetTolerance().GetResolution();
-  if (corner.DistanceTo(point) < reach && corner.DistanceTo(known) >= reach) side.vertex = nullptr;
+  if (corner.DistanceTo(point) < reach && corner.DistanceTo(known) >= reach + VyrGetGapOf(side.edge)) {
+    side.vertex = nullptr;
+  }
   return side;
 }
 
