@@ -196,3 +196,20 @@ TEST_F(PanelsCutBesideJoints, ArePartedByACircleThatBeginsInTheirCorner) {
                0.05);
   }
 }
+
+// One sheet ends at the joint with the next one where a third one begins. The line leads through its corner.
+TEST_F(PanelsCutBesideJoints, ArePartedByALineThroughTheCornerOfAThirdSheet) {
+  for (const double gap : {0.002, 0.027}) {
+    SCOPED_TRACE(gap);
+    VyrBody* const panel =
+        Join({Keep(MakePartOfDome(*factory_, kSize, kSize, VyrMathO, {30, kSize, 0})),
+              Keep(MakePartOfDome(*factory_, kSize, kSize, {30 + gap / 10, 0, 0}, {kSize, 35.7945, 0})),
+              Keep(MakePartOfDome(*factory_, kSize, kSize, {30 + gap, 35.7959, 0}, {kSize, kSize, 0}))});
+    const VyrMathPoint place(30, 35.794, 50);
+    for (const double slope : {0.1, 0.23, 0.7}) {
+      const VyrMathVector way(100 * slope, 100, 0);
+      VyrBody* const line = Keep(MakePolyline(*factory_, {place - way, place + way}));
+      CheckParts(panel, ProjectDown(line, panel), MeasureArea(panel), 0.05);
+    }
+  }
+}

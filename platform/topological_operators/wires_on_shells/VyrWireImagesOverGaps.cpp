@@ -291,14 +291,23 @@ void VyrWireImages::JoinOverGap(Piece& piece, Piece& next, const VyrListPtrVyrEd
     if (!side.edge || side.vertex) return true;
     return one.along ? side.edge == one.along : side.edge->IsBounding(one.face);
   };
+  // What begins in a corner would come past that, unless sheets overlap and it has passed the other one already.
+  const Step& step = steps_[piece.step];
+  const bool isOverlap = piece.step == next.step && (next.from - piece.to) * (step.end - step.start) < 0;
+  const auto passesCorner = [isOverlap](const VyrContactSide& side, const VyrContactSide& other) {
+    return !isOverlap && side.vertex && !other.vertex && other.edge && side.vertex->IsBounding(other.edge);
+  };
   const auto leadBack = [&] {
-    if ((endsInside && !startsInside) || !isBeside(from, next) || !GoOnTo(next, 0, GetPoint(piece, 1), gaps))
+    if ((endsInside && !startsInside) || !isBeside(from, next) || passesCorner(to, from) ||
+        !GoOnTo(next, 0, GetPoint(piece, 1), gaps)) {
       return false;
+    }
     next.nodes[0] = piece.nodes[1];
     return true;
   };
   if (((startsInside && !endsInside) || IsLongerCut(next, piece)) && leadBack()) return;
-  if ((endsInside || !startsInside) && isBeside(to, piece) && GoOnTo(piece, 1, GetPoint(next, 0), gaps)) {
+  if ((endsInside || !startsInside) && isBeside(to, piece) && !passesCorner(from, to) &&
+      GoOnTo(piece, 1, GetPoint(next, 0), gaps)) {
     piece.nodes[1] = next.nodes[0];
     return;
   }
