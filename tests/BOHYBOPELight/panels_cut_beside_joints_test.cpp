@@ -213,3 +213,15 @@ TEST_F(PanelsCutBesideJoints, ArePartedByALineThroughTheCornerOfAThirdSheet) {
     }
   }
 }
+
+// It comes into the first sheet before that corner, and goes on along the joint behind it.
+TEST_F(PanelsCutBesideJoints, ArePartedByACircleThatRunsBesideTheirJointFromACorner) {
+  constexpr double kLength = 1094.6, kJoint = 364.868733, kCorner = 729.73854, kRadius = 50;
+  VyrBody* const panel = Join(
+      {Keep(MakePartOfDome(*factory_, kLength, kLength, VyrMathO, {kJoint, kLength, 0})),
+       Keep(MakePartOfDome(*factory_, kLength, kLength, {kJoint - 0.0009, 364.8, 0}, {1094, kCorner, 0})),
+       Keep(MakePartOfDome(*factory_, kLength, kLength, {kJoint + 0.0013, kCorner - 0.0017, 0}, {1094, kLength, 0}))});
+  const VyrMathVector aside(std::cos(0.01), -std::sin(0.01), 0);
+  const VyrMathAxis axis(VyrMathPoint(kJoint + 0.00009, kCorner, 1000) - aside * kRadius, -aside, aside ^ kZ, kZ);
+  CheckParts(panel, ProjectDown(Keep(MakeArcs(*factory_, axis, kRadius, 0, Vyr2PI)), panel), MeasureArea(panel), 0.1);
+}
