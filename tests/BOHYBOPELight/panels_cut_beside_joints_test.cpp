@@ -225,3 +225,14 @@ TEST_F(PanelsCutBesideJoints, ArePartedByACircleThatRunsBesideTheirJointFromACor
   const VyrMathAxis axis(VyrMathPoint(kJoint + 0.00009, kCorner, 1000) - aside * kRadius, -aside, aside ^ kZ, kZ);
   CheckParts(panel, ProjectDown(Keep(MakeArcs(*factory_, axis, kRadius, 0, Vyr2PI)), panel), MeasureArea(panel), 0.1);
 }
+
+// One side of the window lies where both sheets overlap, and leaves them there.
+TEST_F(PanelsCutBesideJoints, ArePartedByAWindowWithASideInTheirOverlap) {
+  VyrBody* const panel = Join({Keep(MakePartOfDome(*factory_, kSize, kSize, VyrMathO, {30.0126, kSize, 0})),
+                               Keep(MakePartOfDome(*factory_, kSize, kSize, {30, 0, 0}, {kSize, 60.01, 0}))});
+  for (const auto& [start, end] : {std::pair(0.003, 0.0146), {0.006, 0.0146}}) {
+    SCOPED_TRACE(start);
+    const std::vector<VyrMathPoint> corners{{30 + start, 50, 50}, {30 + end, 62, 50}, {10, 62, 50}, {10, 50, 50}};
+    CheckParts(panel, ProjectDown(Keep(MakePolyline(*factory_, corners, true)), panel), MeasureArea(panel), 0.2);
+  }
+}

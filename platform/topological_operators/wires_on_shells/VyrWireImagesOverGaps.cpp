@@ -73,6 +73,14 @@ void VyrWireImages::LeaveGapsToFaces() {
     std::size_t first = last;
     while (first > 0 && seemsToFollow(pieces_[first - 1])) --first;
     const bool hasBefore = first > 0, hasAfter = last + 1 < pieces_.size();
+    // What leads a cut to the border of the faces has nothing that takes its place.
+    const auto endsOnBorder = [&](int node) {
+      const VyrVertex* const corner = nodes_[node].sides[1].vertex;
+      return corner && IsOnFreeBorder(*corner);
+    };
+    const bool leadsToBorder =
+        (!hasBefore && endsOnBorder(pieces_[first].nodes[0])) || (!hasAfter && endsOnBorder(pieces_[last].nodes[1]));
+    if (endsOnBorders_ && !isClosed_ && leadsToBorder) continue;
     if (!hasBefore || !hasAfter ||
         !OnlyCrosses(*pieces_[last].along, GetPoint(pieces_[first], 0), GetPoint(pieces_[last], 1))) {
       const Piece& piece = pieces_[last];
