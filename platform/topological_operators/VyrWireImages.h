@@ -193,6 +193,8 @@ private:
   double FindPlaceOver(const VyrEdge& joint, double ratio, int step) const;
   double GetChord(int step) const;
   void FollowGap(VyrEdge& gap, int step, double from, double to, std::vector<Piece>& found);
+  // So far a wire may run in the gap of a joint on its way out of the faces.
+  double GetLongestWayOut(const VyrEdge& joint) const;
   // Where to look for a gap under a part of an edge of the wire, in its order.
   std::vector<double> FindProbes(const VyrEdge& gap, int step, double from, double to) const;
   // Images of a wire that crosses a gap end on both sides of it, or in it.

@@ -236,3 +236,18 @@ TEST_F(PanelsCutBesideJoints, ArePartedByAWindowWithASideInTheirOverlap) {
     CheckParts(panel, ProjectDown(Keep(MakePolyline(*factory_, corners, true)), panel), MeasureArea(panel), 0.2);
   }
 }
+
+// Over their gap the line leaves the first sheet, and both of them right behind that, past the end of the joint.
+TEST_F(PanelsCutBesideJoints, ArePartedByALineThatLeavesThemBesideTheirCorner) {
+  for (const double gap : {0.0008, 0.002}) {
+    VyrBody* const panel = Join({Keep(MakePartOfDome(*factory_, kSize, kSize, VyrMathO, {30, kSize, 0})),
+                                 Keep(MakePartOfDome(*factory_, kSize, kSize, {30 + gap, 0, 0}, {kSize, 60.002, 0}))});
+    for (const auto& [back, slope] : {std::pair(0.003, 0.1), {0.0125, 0.1}, {0.0125, 0.3}}) {
+      SCOPED_TRACE(gap + back);
+      const VyrMathPoint place(30 + gap, 60 - back, 50);
+      const VyrMathVector way(-slope * 100, 100, 0);
+      VyrBody* const line = Keep(MakePolyline(*factory_, {place - way, place + way}));
+      CheckParts(panel, ProjectDown(line, panel), MeasureArea(panel), 0.05);
+    }
+  }
+}

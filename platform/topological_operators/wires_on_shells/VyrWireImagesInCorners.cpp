@@ -427,7 +427,7 @@ VyrListPtrVyrEdge VyrWireImages::FindWaysOut(const Piece& piece, int end) const 
     corner->GetBoundedCells(nullptr, around);
     for (VyrCell* const cell : around) {
       auto* const edge = static_cast<VyrEdge*>(cell);
-      if (CountSides(*edge) == 2 && edge->GetLength() < GetReach({edge})) joints.AppendIfAbsent(edge);
+      if (CountSides(*edge) == 2 && edge->GetLength() < GetLongestWayOut(*edge)) joints.AppendIfAbsent(edge);
     }
   }
   return joints;
@@ -462,7 +462,6 @@ bool VyrWireImages::IsShorter(const Piece& piece, double length) const {
 }
 
 void VyrWireImages::EndAtCorners() {
-  if (!tree_->GetGaps().Size()) return;
   ByNode<int> ends;
   for (const Piece& piece : pieces_) {
     for (const int node : piece.nodes) ++ends[node];

@@ -150,6 +150,10 @@ bool VyrWireImages::GoOnToCorner(Piece& piece, int end, VyrEdge& gap) {
   return true;
 }
 
+double VyrWireImages::GetLongestWayOut(const VyrEdge& joint) const {
+  return kVyrLongestWayAcross * 2 * (joint.GetCurve()->GetGap() + resolution_);
+}
+
 std::vector<double> VyrWireImages::FindProbes(const VyrEdge& gap, int step, double from, double to) const {
   constexpr int kProbes = 16;
   std::vector<double> probes;
@@ -204,7 +208,7 @@ void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, st
     // What no face has an image of crosses to none, and where the wire leaves the gap for none it may do so slowly.
     const VyrMathPoint here = curve->EvalPoint(start.onEdge), there = curve->EvalPoint(end.onEdge);
     const bool leaves = (low != from || high != to) && low != steps_[step].start && high != steps_[step].end;
-    const double longest = leaves ? kVyrLongestWayAcross * 2 * (curve->GetGap() + resolution_) : 0;
+    const double longest = leaves ? GetLongestWayOut(gap) : 0;
     if (!pieces_.empty() && (OnlyCrosses(gap, here, there) || here.DistanceTo(there) < longest)) continue;
     VyrFace* const beside = *std::ranges::find_if(faces_, [&](const VyrFace* face) { return gap.IsBounding(face); });
     Piece piece{step,
