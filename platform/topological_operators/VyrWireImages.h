@@ -125,6 +125,8 @@ private:
     std::array<std::pair<VyrContactSide, VyrContactSide>, 2> ends;  // on the wire, on the faces
   };
   std::optional<LyingStep> FindLyingStep(int step) const;
+  // Where a strip has no width a vertex lies on both its borders, and parts it.
+  void NoteFurtherSides(int node, VyrVertex& source);
   std::vector<int> FindFacesNear(const VyrEdge* edge) const;
   void FindImages(int step);
   void FindImages(int step, const Target& target);

@@ -251,3 +251,20 @@ TEST_F(PanelsCutBesideJoints, ArePartedByALineThatLeavesThemBesideTheirCorner) {
     }
   }
 }
+
+// Beside the joint an earlier cut has left a strip of the first sheet without a width, all of it in the overlap with
+// the next one.
+TEST_F(PanelsCutBesideJoints, ArePartedOverAStripWithoutWidth) {
+  constexpr double kLength = 400.876, kJoint = 200.4353;
+  const auto makePart = [&](const VyrMathPoint& from, const VyrMathPoint& to) {
+    return Keep(MakePartOfDome(*factory_, kLength, kLength, from, to));
+  };
+  VyrBody* const panel = Join({makePart({0, 0.0016, 0}, {kJoint + 0.0022, kJoint, 0}),
+                               makePart({0, kJoint, 0}, {kJoint + 0.0044, kLength, 0}),
+                               makePart({kJoint + 0.0044, 0.0007, 0}, {kLength, kJoint, 0}),
+                               makePart({kJoint, kJoint + 0.0017, 0}, {kLength, 400.8776, 0})});
+  VyrBody* const cut = Keep(MakePolyline(*factory_, {{kJoint - 0.0005, -100, 500}, {kJoint - 0.0005, 500, 500}}));
+  VyrBody* const half = SplitShell(panel, ProjectDown(cut, panel), 1);
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{-300, 242.8, 500}, {700, 265.8, 500}}));
+  CheckParts(half, ProjectDown(line, half), MeasureArea(half), 0.05);
+}

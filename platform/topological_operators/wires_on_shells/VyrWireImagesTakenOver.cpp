@@ -33,6 +33,16 @@ VyrCell* FindSupport(VyrCell& cell, IsMeant isMeant) {
   return lowest;
 }
 
+VyrContactSide MakeSide(VyrCell& cell, const VyrMathPoint& point) {
+  VyrContactSide side;
+  if (cell.GetDimension() == 0) side.vertex = static_cast<VyrVertex*>(&cell);
+  if (cell.GetDimension() == 1) {
+    side.edge = static_cast<VyrEdge*>(&cell);
+    side.onEdge = VyrFindFootOn(*side.edge, point);
+  }
+  return side;
+}
+
 }  // namespace
 
 bool VyrWireImages::TakeOverLinks() {
@@ -50,11 +60,26 @@ bool VyrWireImages::TakeOverLinks() {
           known.empty() ? nodes_.AddApart(source.vertex->GetMathPoint(), source, carrier) : known.front();
       // Where the shell touches itself in a corner, each of its sheets may have a vertex there.
       if (nodes_[node].sides[1].GetCell() != carrier.GetCell()) nodes_[node].passes.push_back(carrier);
+      if (known.empty()) NoteFurtherSides(node, *source.vertex);
     }
     pieces_.push_back(piece);
   }
   if (endsOnBorders_) FollowJointsPassed();
   return true;
+}
+
+void VyrWireImages::NoteFurtherSides(int number, VyrVertex& source) {
+  VyrContactNode& node = nodes_[number];
+  VyrCell* const known = node.sides[1].GetCell();
+  for (int i = 1; const VyrLyingLink* const link = source.GetLyingLinks().GetLink(i); ++i) {
+    VyrCell* const support = link->support;
+    if (support->GetDimension() != 1 || known->GetDimension() != 1 || support == known) continue;
+    VyrListPtrVyrCell between;
+    support->GetBoundedCells(nullptr, between);
+    const bool isAcross = std::ranges::any_of(
+        between, [&](const VyrCell* face) { return takingPart_.Contains(face) && known->IsBounding(face); });
+    if (isAcross) node.passes.push_back(MakeSide(*support, source.GetMathPoint()));
+  }
 }
 
 std::optional<VyrWireImages::LyingStep> VyrWireImages::FindLyingStep(int number) const {
@@ -97,11 +122,7 @@ std::optional<VyrWireImages::LyingStep> VyrWireImages::FindLyingStep(int number)
     source.vertex = ends[end];
     carrier.face = piece.face;
     carrier.onFace = piece.pcurve->EvalSurParam(piece.curve->ConvertParam({at, piece.curve}, piece.pcurve));
-    if (there->GetDimension() == 0) carrier.vertex = static_cast<VyrVertex*>(there);
-    if (there->GetDimension() == 1) {
-      carrier.edge = static_cast<VyrEdge*>(there);
-      carrier.onEdge = VyrFindFootOn(*carrier.edge, point);
-    }
+    carrier.Join(MakeSide(*there, point));
   }
   if (piece.start == piece.end) return std::nullopt;
   // Beside a joint both ends may count as on it though the piece runs on towards it.
