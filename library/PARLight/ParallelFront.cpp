@@ -70,6 +70,19 @@ VyrBody* LayDown(VyrGeoFactory* factory, VyrTopData& topData, std::vector<VyrCur
   return wire.Get() && wire.Get()->GetNbDomains() == 1 ? wire.Keep() : nullptr;
 }
 
+// Nodes crowd where strings were halved up to an edge. What such close ones tell is rounding: a curve through all of
+// them swings far away where it is carried on.
+void DropCrowded(std::vector<VyrTraceNode>& nodes, double resolution) {
+  const VyrTraceNode last = nodes.back();
+  std::vector<VyrTraceNode> apart{nodes.front()};
+  for (const VyrTraceNode& node : nodes) {
+    if (std::min(node.point.DistanceTo(apart.back().point), node.point.DistanceTo(last.point)) > resolution)
+      apart.push_back(node);
+  }
+  apart.push_back(last);
+  nodes = std::move(apart);
+}
+
 // Over the gaps of joints lead bridges.
 VyrBody* MakeWire(VyrGeoFactory* factory, VyrTopData& topData, const ShellRays& rays, const FrontWires::Chain& chain,
                   VyrBody* shell) {
@@ -82,6 +95,7 @@ VyrBody* MakeWire(VyrGeoFactory* factory, VyrTopData& topData, const ShellRays& 
     std::vector<VyrTraceNode> nodes = rays.PutOnSurface(piece.face, piece.nodes);
     VyrSurface* const surface = rays.GetSurface(piece.face);
     MoveIntoTurn(*surface, nodes);
+    DropCrowded(nodes, factory->GetResolution());
     VyrPCurve* const curve = VyrMakePCurve(factory, surface, VyrGetTrack(nodes, surface, 0));
     if (!curve) continue;
     if (last && areApart(*last, nodes.front())) parts.emplace_back();

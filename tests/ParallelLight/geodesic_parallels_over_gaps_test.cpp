@@ -270,6 +270,23 @@ TEST_F(GeodesicParallel, OfACircleBesideTheCornerOfFourPanels) {
   }
 }
 
+// Its strings are halved up to the joint. Walls that are pushed up from knots closer than rounding cannot be checked.
+TEST_F(GeodesicParallel, HasNoCrowdedKnotsBesideAJoint) {
+  VyrListPtrVyrBody sheets = MakeWavySheets(*factory_, 2, 30, 0.02);
+  for (VyrBody* const sheet : sheets) Keep(sheet);
+  VyrBody* const shell = Join(sheets, 0.1);
+  VyrBody* const circle = Keep(MakeArcs(*factory_, VyrMathAxis({29, 12, 9}, {1, 0, 0}, {0, 1, 0}), 6, 0, Vyr2PI));
+  const VyrBody* const result = Offset(ProjectDown(circle, shell), shell, 2, -1);
+  ASSERT_TRUE(result);
+  for (const VyrEdge* const edge : CellsOf<VyrEdge>(result)) {
+    const VyrCurve& curve = *edge->GetCurve();
+    const double low = curve.GetLimits().GetLow().GetParam(), high = curve.GetLimits().GetHigh().GetParam();
+    std::vector<double> knots;
+    curve.GetBreaks(low, high, knots);
+    for (std::size_t i = 1; i < knots.size(); ++i) EXPECT_GT(knots[i] - knots[i - 1], 0.9 * factory_->GetResolution());
+  }
+}
+
 // On waves its ends lie up to 2 resolutions beside the border, and the window parts it.
 TEST_F(GeodesicParallel, OfABorderPastAWindow) {
   constexpr double kSize = 150, kRadius = 6, kDistance = 18, kAside = 1.5;
