@@ -343,7 +343,9 @@ void VyrTopGeodesicPtPtCx8::ShootAround(const VyrGeodesicPtPtRun& run, const Vyr
   direction_ = 1;
   length_ = pathLength;
   TraceGeodesic(hasPath ? "GeodesicPtPt->No Solution Found" : "GeodesicPtPt->No Init found");
-  throw VyrTopOpInError(hasPath ? "TopOpInLineGeodesicPtPt_ERR_7100" : "TopOpInLineGeodesicPtPt_ERR_7101");
+  if (!hasPath) throw VyrTopOpInError("TopOpInLineGeodesicPtPt_ERR_7101");
+  throw VyrWithReason(VyrTopOpInError("TopOpInLineGeodesicPtPt_ERR_7100"),
+                      "no straightest line that stays on the shell joins the points");
 }
 
 VyrBody* VyrTopGeodesicPtPtCx8::GoThrough(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2],

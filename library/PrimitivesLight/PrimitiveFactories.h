@@ -36,7 +36,8 @@ VyrTopSkin* VyrCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurfac
 VyrBody* VyrCreateSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface, const VyrSurLimits* limits);
 // The part of a plane under a box.
 VyrTopSkin* VyrCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrPlane* plane, VyrMathBox& box);
-// The p-curves around a face. They know their surface; the one given here is not asked.
+// The p-curves around a face, either way round, each from where the one before ends. They know their surface; the one
+// given here is not asked.
 VyrTopSkin* VyrCreateTopSkin(VyrGeoFactory* factory, VyrTopData* data, VyrSurface* surface, int n, VyrPCurve** pcurves,
                              VyrCrvLimits* limits, short* orientations);
 // The same, not recorded, into a target body when there is one. Without limits the p-curves' own.
