@@ -206,6 +206,22 @@ TEST_F(FlatBorders, ASideThatBendsBothWaysPartsTheRegionWhereItRuns) {
   }
 }
 
+// At its ends it leans the other way, and ways that run along it meet it three times.
+TEST_F(FlatBorders, ASideLikeABellPartsTheRegionWhereItRuns) {
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
+  std::vector<VyrSurParam> poles;
+  for (const double height : {0.0, -0.1, 1.0, 2.0, 1.0, -0.1, 0.0})
+    poles.emplace_back(80.0 / 6 * static_cast<double>(poles.size()), height, plane);
+  const VyrPCurve* const bell = Keep(factory_->CreatePNurbsCurve(plane, 6, {0, 80}, {7, 7}, poles));
+  VyrFlatBorder border(plane);
+  border.AddChain({Along(bell), Line(plane, 80, 0, 80, 3), Line(plane, 80, 3, 0, 3), Line(plane, 0, 3, 0, 0)});
+  for (double at = 1; at < 80; at += 1) {
+    const VyrSurParam side = bell->EvalSurParam({at, bell});
+    for (const double above : {-0.3, -0.05, -0.01, 0.01, 0.05, 0.3})
+      EXPECT_EQ(border.IsInside({side.GetU(), side.GetV() + above}), above > 0) << side.GetU() << " " << above;
+  }
+}
+
 // Parted ever finer, it would seem to bend in the rounding of its places.
 TEST_F(FlatBorders, APieceWithHardlyAnyLengthIsOneChord) {
   VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));

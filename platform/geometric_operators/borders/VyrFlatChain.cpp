@@ -380,7 +380,19 @@ void VyrFlatChain::Flatten(int piece, double from, const Place& start, double to
   };
   const double atStart = getSine(start), atEnd = getSine(end);
   const double bendsBothWays = atStart * atEnd > 0 ? std::max(std::abs(atStart), std::abs(atEnd)) : 0;
-  isFlat = isFlat && bendsBothWays <= kStraight;
+  // Nor may it turn back on the way, as a bell does between ends that lean against each other.
+  const auto turnsBack = [&] {
+    double last = atStart;
+    for (const double ratio : {0.25, 0.5, 0.75, 1.0}) {
+      const double sine = ratio == 0.5 ? getSine(centre)
+                          : ratio == 1 ? atEnd
+                                       : getSine(EvalPlace(piece, std::lerp(from, to, ratio)));
+      if ((sine - last) * (atEnd - atStart) < 0 && std::abs(sine - last) > kStraight) return true;
+      last = sine;
+    }
+    return false;
+  };
+  isFlat = isFlat && bendsBothWays <= kStraight && !turnsBack();
   const bool isPoint = AreOnePlace(start.at, centre.at, end.at, surface_->GetTolerance().GetSmallLength());
   if (isFlat || isPoint || depth >= kDeepest) {
     chords_.push_back({piece, false, from, to, start.at, end.at, 2 * sag + (kNearEnd + bendsBothWays) * length});
