@@ -6,6 +6,7 @@
 #include "VyrAddBreaksOfTurns.h"
 #include "VyrCircle.h"
 #include "VyrErrors.h"
+#include "VyrGrowSurfaceOf.h"
 #include "VyrLine.h"
 #include "VyrMathBox.h"
 #include "VyrMathTransformation.h"
@@ -109,6 +110,10 @@ void VyrSweptSurface::GrowProfile(double& low, double& high) {
   const double presentHigh = profileDirection_ == 1 ? last.GetU() : last.GetV();
   double reachedLow = presentLow, reachedHigh = presentHigh;
   if (!isClosed_ && (low < presentLow || high > presentHigh)) {
+    if (const auto* const pcurve = dynamic_cast<const VyrPCurve*>(profile_->GetParamOwner())) {
+      if (low < presentLow) VyrGrowSurfaceOf(*pcurve, presentLow, low);
+      if (high > presentHigh) VyrGrowSurfaceOf(*pcurve, presentHigh, high);
+    }
     profile_->Extend({VyrCrvParam(low, profile_), VyrCrvParam(high, profile_)});
     const VyrCrvLimits reached = profile_->GetMaxLimits();
     reachedLow = std::min(presentLow, reached.GetLow().GetParam());

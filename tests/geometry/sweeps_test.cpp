@@ -237,6 +237,17 @@ TEST_F(Sweeps, OffsetsOfSweptPCurvesKnowTheirThirdDerivative) {
   EXPECT_LT((tangent - (line->EvalPoint({4 + h, line}) - line->EvalPoint({4 - h, line})) / (2 * h)).Norm(), 1e-7);
 }
 
+// A flange below the border of a panel grows with that.
+TEST_F(Sweeps, GrowOverTheSurfaceOfTheirProfile) {
+  VyrSurface* const panel = Keep(MakeWavySurface(*factory_));
+  const VyrSurLimits border = panel->GetLimits();
+  VyrCurve* const profile = Keep(factory_->CreatePLine(panel, border.GetParam(0, 0), border.GetParam(1, 0)));
+  VyrSurface* const flange = Keep(factory_->CreateExtrusionSurface(profile, {0, 0, 1}, 0, 10));
+  double lowU, lowV, highU, highV;
+  flange->GetLimits().GetExtremities(lowU, lowV, highU, highV);
+  EXPECT_TRUE(flange->Extend({{lowU - 5, lowV, flange}, {highU + 5, highV, flange}}));
+}
+
 TEST_F(Sweeps, FilletRemembersWhatItRollsOn) {
   VyrSurface* floor = Keep(factory_->CreatePlane(VyrMathPlane()));
   VyrSurface* wall = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathPoint(), VyrMathVector(1, 0, 0))));

@@ -12,6 +12,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolCurve.h"
+#include "VyrGrowSurfaceOf.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
@@ -27,21 +28,16 @@
 #include "VyrTopHealVertex.h"
 
 namespace {
-// A p-curve stops at the border of its surface: the surfaces are to reach beyond the place too.
+// The surfaces are to reach beyond the place too.
 void GrowSurfaces(const VyrEdgeCurve& curve, const VyrCrvParam& from, double length, int direction) {
   for (int i = 1; i <= curve.GetNbCurves(); ++i) {
     const auto* const pcurve = VyrAs<VyrPCurve>(curve.GetCurve(i));
     if (!pcurve) continue;
     const VyrCrvParam at = curve.ConvertParam(from, pcurve);
     const double speed = pcurve->EvalFirstDerivative(at).Norm();
-    VyrPCrvEvalLocal local;
-    pcurve->EvalUVAt(at.GetParam(), 1, local);
     if (speed < pcurve->GetTolerance().GetLengthTolerance()) continue;
-    const VyrMathPoint2D beyond =
-        local.uv + local.d1 * (direction * curve.GetOrientation(pcurve) * 1.1 * length / speed);
-    VyrSurLimits limits = pcurve->GetSurface()->GetLimits();
-    limits.AddInside(VyrSurParam(beyond.GetX(), beyond.GetY(), pcurve->GetSurface()));
-    pcurve->GetSurface()->Extend(limits);
+    const double ahead = direction * curve.GetOrientation(pcurve) * 1.1 * length / speed;
+    VyrGrowSurfaceOf(*pcurve, at.GetParam(), at.GetParam() + ahead);
   }
 }
 }  // namespace
