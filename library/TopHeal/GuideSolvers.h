@@ -121,6 +121,8 @@ private:
   // Where the curve would meet the face if it went on along its chord. The surface may grow for it.
   bool ProlongToFace(VyrCurve* curve, VyrTopHealFace* face, const VyrSurParam& start, VyrSurParam& onFace,
                      bool& surfaceHasGrown);
+  // The surface grows too. False when it can't.
+  bool GrowDomain(VyrTopHealFace* face, VyrSurLimits& domain);
   bool CrossFaceOrExtend(VyrTopHealEdge* edge, VyrTopHealEdge* sharp, VyrTopHealFace* face, VyrEdgeCurve* curve,
                          CurveHit& hit);
   // Of an edge between two faces.

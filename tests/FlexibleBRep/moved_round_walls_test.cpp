@@ -17,8 +17,11 @@
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
 #include "VyrMathPlane.h"
+#include "VyrNurbsCurve.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
+#include "VyrPNurbsCurve.h"
 #include "VyrPlane.h"
 #include "VyrPrismBasic.h"
 #include "VyrRevolBasic.h"
@@ -521,6 +524,38 @@ TEST_F(FlexiblePlusTest, TurnsAFootThatJoinsItsPlateSmoothly) {
       EXPECT_LT(CellAt<VyrVertex>(result, place)->GetMathPoint().DistanceTo(place), 1e-3);
     }
   }
+}
+
+// Four smooth parts of a flange below a round lid lean inwards: when they go down the surface of the lid has to grow.
+TEST_F(FlexiblePlusTest, MovesAFlangeDownFromItsLid) {
+  PatchBody parts(*factory_);
+  VyrSurface* const sheet = factory_->CreateNurbsSurface(1, {-5, 5}, {2, 2}, 1, {-5, 5}, {2, 2},
+                                                         {{-5, -5, 0}, {5, -5, 0}, {-5, 5, 0}, {5, 5, 0}});
+  const VyrRawColldouble weights{1, VyrINVSQRT2, 1};
+  PatchBody::Loop rim;
+  for (const auto& [x, y] : {std::pair(5, 0), {0, 5}, {-5, 0}, {0, -5}}) {
+    const VyrSurParam corners[] = {
+        {1.0 * x, 1.0 * y, sheet}, {1.0 * x - y, 1.0 * y + x, sheet}, {-1.0 * y, 1.0 * x, sheet}};
+    rim.push_back(
+        {factory_->CreatePNurbsCurve(sheet, 2, {0, 1}, {3, 3}, {corners[0], corners[1], corners[2]}, &weights)});
+  }
+  parts.AddFace(sheet, {rim});
+  VyrCurve* const section = factory_->CreateNurbsCurve(1, {0, 1}, {2, 2}, {{5, 0, 0}, {4, 0, -4}});
+  VyrSurface* const wall = factory_->CreateRevolutionSurface(section, VyrMathAxis(), 0, Vyr2PI);
+  parts.AddPatches(wall, 4, 1, -1);
+  VyrBody* const shell = MakeFrozen(parts.MakeShell());
+  ASSERT_EQ(FindFaults(shell), "");
+  VyrListPtrVyrFace flange;
+  for (VyrFace* const face : CellsOf<VyrFace>(shell)) {
+    if (face->GetSurface() == wall) flange.Append(face);
+  }
+  ASSERT_EQ(flange.Size(), 4);
+  const auto flexible = MakeOperator(shell);
+  flexible->SetFacesTransfo(flange, Shift({0, 0, -1}));
+  ASSERT_EQ(flexible->Run(), 0);
+  VyrBody* const result = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_NEAR(MeasureArea(result), VyrPI * (5.25 * 5.25 + 9.25 * std::hypot(1.25, 5)), 1e-2);
 }
 
 }  // namespace

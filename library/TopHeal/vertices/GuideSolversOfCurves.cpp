@@ -127,6 +127,13 @@ bool GuideSolvers::RunXCrvSurSharp(VyrTopHealEdge* edge, VyrTopHealEdge* sharp, 
   return accepted;
 }
 
+bool GuideSolvers::GrowDomain(VyrTopHealFace* face, VyrSurLimits& domain) {
+  const VyrSurLimits before = domain;
+  VyrExtandSurLimits(vertex_.GetSoftwareConfiguration(), before, face->GetFaceSupport()->GetMaxLimits(), 1.0, domain,
+                     face->GetFaceSupport(), 0, 1);
+  return !before.IsContaining(domain, run_.resolution);
+}
+
 bool GuideSolvers::CrossFaceOrExtend(VyrTopHealEdge* edge, VyrTopHealEdge* sharp, VyrTopHealFace* face,
                                      VyrEdgeCurve* curve, CurveHit& hit) {
   std::vector<CurveHit> hits = CrossFace(curve, face, GetDomainOf(face));
@@ -152,10 +159,7 @@ bool GuideSolvers::CrossFaceOrExtend(VyrTopHealEdge* edge, VyrTopHealEdge* sharp
     VyrSurLimits domain = GetDomainOf(face);
     if (!hasGrown) {
       if (isProlonged) return false;
-      const VyrSurLimits before = domain;
-      VyrExtandSurLimits(vertex_.GetSoftwareConfiguration(), before, face->GetFaceSupport()->GetMaxLimits(), 1.0,
-                         domain, face->GetFaceSupport(), 0, 1);
-      if (before.IsContaining(domain, run_.resolution)) return false;
+      if (!GrowDomain(face, domain)) return false;
     }
     hits = CrossFace(curve, face, domain);
   }
@@ -288,6 +292,9 @@ std::vector<GuideSolvers::CurveHit> GuideSolvers::CrossFaceBeyondEnd(VyrTopHealE
     if (edge->Extrapolate(&vertex_, ++stamp, &length) != 1) break;
     hits = CrossFace(pcurve, face, GetDomainOf(face));
   }
+  // Or it passes beside the border of a face that ends here.
+  VyrSurLimits domain = GetDomainOf(face);
+  if (hits.empty() && GrowDomain(face, domain)) hits = CrossFace(pcurve, face, domain);
   return hits;
 }
 
