@@ -29,10 +29,14 @@ public:
   // Where an edge only grazes a face, the branches of both faces beside it may come as one piece, or one that is in
   // neither: what then ends freely goes.
   void DropDeadEnds();
+  // Of closed operands only rings part anything. What leads away from a ring, or from one to the next, touches the
+  // other operand or runs beside it.
+  void DropBetweenRings();
   // What leads along two walls of a closed operand, within the resolution of each other, from where it ends freely.
   void DropReturns();
 
 private:
+  bool AreOperandsClosed() const;
   // Where a face has no width beside its corner, what runs along one side runs along the other one, too.
   void LayAlongBothSidesOfTip(Piece& piece, int operand) const;
   // All along it there is another one, across no more than a gap.

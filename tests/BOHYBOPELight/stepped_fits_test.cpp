@@ -1,0 +1,41 @@
+#include "BodyMeasures.h"
+#include "CutTest.h"
+#include "TestBodies.h"
+#include "TrimFactories.h"
+
+namespace {
+
+struct Bore {
+  VyrMathPoint foot;
+  double radius, height, turn;
+};
+
+// Pins whose bores have steps about as wide as the resolution, or touch one another.
+class SteppedFits : public CutTest {
+protected:
+  VyrBody* Pin(const Bore& pin) {
+    const VyrMathVector x = kY * std::cos(pin.turn) - kX * std::sin(pin.turn);
+    return Keep(Cylinder(AxisAt(pin.foot, x, kZ ^ x), pin.radius, pin.height)(*factory_));
+  }
+  VyrBody* BoredPlate(const VyrMathPoint& corner, const Bore& bore) {
+    return Trim(Keep(MakeFreeShells(MakeBox(*factory_, corner, 40, 40, 10))), Pin(bore), 1, -1);
+  }
+  void ExpectFilled(VyrBody* bored, const Bore& pin, double common) {
+    const double expected = MeasureVolume(bored) + kPi * pin.radius * pin.radius * pin.height - common;
+    EXPECT_NEAR(MeasureVolume(Trim(bored, Pin(pin), 1, 1)), expected, 0.2);
+  }
+};
+
+}  // namespace
+
+// The wall of the pin touches that of the wide bore along a line, which hangs on the ring of the cut.
+TEST_F(SteppedFits, PutAPinWhereItTouchesTheWiderBore) {
+  const struct {
+    Bore narrow, wide, pin;
+  } cases[] = {{{{0, 0, -6}, 3, 11, 5.4387}, {{2, 0.0015, -3}, 5, 8, 5.5647}, {{0, 0.002, -6}, 3, 6, 0.3004}},
+               {{{0, -0.0011872246, -4}, 5, 9, 1.4359},
+                {{-0.0005, 0, -2}, 5, 7, 0},
+                {{0, 0.0005952814, -2}, 4.9985, 3, 0}}};
+  for (const auto& [narrow, wide, pin] : cases)
+    ExpectFilled(Trim(BoredPlate({-20, -20, -10}, narrow), Pin(wide), 1, -1), pin, 0);
+}
