@@ -39,3 +39,10 @@ TEST_F(SteppedFits, PutAPinWhereItTouchesTheWiderBore) {
   for (const auto& [narrow, wide, pin] : cases)
     ExpectFilled(Trim(BoredPlate({-20, -20, -10}, narrow), Pin(wide), 1, -1), pin, 0);
 }
+
+// Where the walls cross, the line between them passes the lower edge of the step right before it ends on the upper one.
+TEST_F(SteppedFits, PutADowelOverAStepWhereWallsCross) {
+  VyrBody* const low = BoredPlate({-20, -20, -10}, {{-0.0015, -0.0005, -3}, 4, 8, 0});
+  VyrBody* const high = BoredPlate({-20, -20, -0.0015}, {{-0.001, -0.0015, -5}, 4, 8, 0});
+  ExpectFilled(Trim(low, high, 1, 1), {{-0.0005, 0.000001, -3}, 3.9992211687, 6, 0}, 0);
+}

@@ -225,6 +225,41 @@ void VyrPieceSifter::CutAtEnds(const VyrBoxTree& tree, VyrContactPieces::Cuts& c
   }
 }
 
+bool VyrPieceSifter::PassesBeforeEnd(const Piece& piece, int node, const Piece& other) const {
+  const auto areInOneFace = [&](int k) {
+    return piece.supports[k] == other.supports[k] && piece.supports[k]->GetDimension() == 2;
+  };
+  if (!areInOneFace(0) && !areInOneFace(1)) return false;
+  const double end = piece.nodes[0] == node ? piece.from : piece.to, length = piece.GetLength();
+  const double share = std::min(2 * VyrContactNodes::kReach * resolution_ / length, 0.5);
+  const auto getAside = [&](double at) {
+    const VyrMathPoint point = piece.curve->EvalPoint({at, piece.curve});
+    const std::optional<double> foot = other.FindBeside(point);
+    return foot ? point - other.curve->EvalPoint({*foot, other.curve}) : VyrMathVector();
+  };
+  return getAside(end) * getAside(std::lerp(end, piece.from + piece.to - end, share)) < 0;
+}
+
+void VyrPieceSifter::CutWherePassed(const VyrBoxTree& tree, VyrContactPieces::Cuts& cuts) {
+  for (const Piece& piece : pieces_) {
+    for (const int node : piece.nodes) {
+      if (piece.isDropped || piece.nodes[0] == piece.nodes[1]) break;
+      const VyrMathPoint end = piece.GetEnd(node);
+      for (const int i : tree.Find({end, end}, VyrContactNodes::kReach * resolution_)) {
+        const Piece& other = pieces_[i];
+        const auto isKnown = [node](const std::pair<double, int>& cut) { return cut.second == node; };
+        if (other.isDropped || std::ranges::count(other.nodes, node) || std::ranges::any_of(cuts[i], isKnown)) continue;
+        if (!PassesBeforeEnd(piece, node, other)) continue;
+        cuts[i].emplace_back(*other.FindBeside(end), node);
+        for (const int k : {0, 1}) {
+          if (other.supports[k]->GetDimension() == 1)
+            nodes_.Join(node, k, operands_.MakeSide(other.supports[k], nodes_[node].point));
+        }
+      }
+    }
+  }
+}
+
 void VyrPieceSifter::SplitAtNodes() {
   bool haveMoved = pieces_.UseMainNodes();
   MakeNodesOfTouches();
@@ -240,6 +275,8 @@ void VyrPieceSifter::SplitAtNodes() {
     }
   }
   CutAtEnds(tree, cuts);
+  if (!operands_.HasGaps()) CutWherePassed(tree, cuts);
+  std::erase_if(cuts, [](const auto& one) { return one.second.empty(); });
   if (!cuts.empty() || haveMoved) pieces_.Cut(cuts);
   if (!cuts.empty() && !operands_.HasGaps()) DropBesideFaces();
 }
