@@ -47,6 +47,9 @@ private:
   double GetSameDirection(const Spoke& a, const Spoke& b) const;
   // Place of a spoke at a distance from its origin, by so much off.
   VyrMathPoint EvalAtDistance(const Spoke& spoke, double distance, double room) const;
+  // How far the spoke passes to the left of a place, as it runs there. Where both have turned, what lies at the same
+  // distance from the vertex tells another side.
+  double MeasureAside(const Spoke& spoke, const VyrMathPoint& place, const VyrMathVector& normal) const;
   // Whether b leaves the common direction to the left of a.
   bool CurvesLeft(const Spoke& a, const Spoke& b, const VyrMathVector& normal) const;
 

@@ -46,3 +46,12 @@ TEST_F(SteppedFits, PutADowelOverAStepWhereWallsCross) {
   VyrBody* const high = BoredPlate({-20, -20, -0.0015}, {{-0.001, -0.0015, -5}, 4, 8, 0});
   ExpectFilled(Trim(low, high, 1, 1), {{-0.0005, 0.000001, -3}, 3.9992211687, 6, 0}, 0);
 }
+
+// Edges leave a corner side by side that begin up to two resolutions apart.
+TEST_F(SteppedFits, PutAPlateOverADowelThatFillsItsBore) {
+  const Bore dowel{{0.0001117195, 0.005, -3.001}, 2.0035928608, 6, 0};
+  VyrBody* const low = BoredPlate({-19.999, -20, -9.9972061091}, {{0, 0, -3}, 2, 8, 0});
+  VyrBody* const high = BoredPlate({-19.9957332703, -20, 0.001}, {{-0.0042089173, -0.003, -5}, 2, 8, 0});
+  VyrBody* const filled = Trim(low, Pin(dowel), 1, 1);
+  EXPECT_NEAR(MeasureVolume(Trim(filled, high, 1, 1)), 31997.1, 0.2);
+}

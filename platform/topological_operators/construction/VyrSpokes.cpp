@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "VyrCone.h"
+#include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrMathAxis.h"
@@ -180,18 +181,29 @@ VyrMathPoint VyrSpokes::EvalAtDistance(const Spoke& spoke, double distance, doub
   return spoke.EvalPoint(far);
 }
 
+double VyrSpokes::MeasureAside(const Spoke& spoke, const VyrMathPoint& place, const VyrMathVector& normal) const {
+  const double foot =
+      VyrFindNearest(*spoke.curve, place, std::min(spoke.start, spoke.end), std::max(spoke.start, spoke.end));
+  const VyrCrvParam at(foot, spoke.curve);
+  VyrMathVector along = spoke.curve->EvalFirstDerivative(at), there = normal;
+  if (along.Normalize() == 0) along = spoke.direction;
+  if (spoke.end < spoke.start) along = -along;
+  // The surface may have turned, too.
+  VyrSurParam beside;
+  if (!surface_->GetParam(place, beside) || !surface_->EvalNormal(beside, there)) there = normal;
+  return (spoke.curve->EvalPoint(at) - place) * (there ^ along);
+}
+
 bool VyrSpokes::CurvesLeft(const Spoke& a, const Spoke& b, const VyrMathVector& normal) const {
   const double resolution = surface_->GetTolerance().GetResolution();
   // They may change sides unseen as long as they are within the resolution, or the gap of a joined edge, and may meet
   // again at their far ends.
   const double unseen = resolution + GetGapBetween(a, b);
   const double reach = std::min(a.length, b.length);
-  // Where both have turned, a place farther along one of them seems to lie aside.
   const double room = 0.01 * resolution;
   double aside = 0;
   const auto isClearAt = [&](double distance) {
-    const VyrMathVector across = EvalAtDistance(b, distance, room) - EvalAtDistance(a, distance, room);
-    const double there = across * (normal ^ a.direction);
+    const double there = MeasureAside(b, EvalAtDistance(a, distance, room), normal);
     if (std::abs(there) > std::abs(aside)) aside = there;
     return std::abs(aside) > unseen;
   };
