@@ -32,6 +32,8 @@ std::vector<VyrOpenEnds::Pair> VyrOpenEnds::FindPairs() const {
     const End &end = ends[i], &other = ends[j];
     if (i >= j || !AreInOneGap(end.node, other.node)) continue;
     const double apart = nodes_[end.node].point.DistanceTo(nodes_[other.node].point);
+    // Along what is as tight as the resolution a way of any length is one.
+    if (!operands_.HasGaps() && apart > nodes_.GetReachAcross(operands_.GetWidestGap())) continue;
     pairs.push_back({apart, {{end.node, other.node}, {end.piece, other.piece}}});
   }
   std::ranges::stable_sort(pairs, {}, &std::pair<double, Pair>::first);
