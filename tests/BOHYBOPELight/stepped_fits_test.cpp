@@ -32,10 +32,9 @@ protected:
 TEST_F(SteppedFits, PutAPinWhereItTouchesTheWiderBore) {
   const struct {
     Bore narrow, wide, pin;
-  } cases[] = {{{{0, 0, -6}, 3, 11, 5.4387}, {{2, 0.0015, -3}, 5, 8, 5.5647}, {{0, 0.002, -6}, 3, 6, 0.3004}},
-               {{{0, -0.0011872246, -4}, 5, 9, 1.4359},
-                {{-0.0005, 0, -2}, 5, 7, 0},
-                {{0, 0.0005952814, -2}, 4.9985, 3, 0}}};
+  } cases[] = {
+      {{{0, 0, -6}, 3, 11, 5.4387}, {{2, 0.0015, -3}, 5, 8, 5.5647}, {{0, 0.002, -6}, 3, 6, 0.3004}},
+      {{{0, -0.0011872246, -4}, 5, 9, 1.4359}, {{-0.0005, 0, -2}, 5, 7, 0}, {{0, 0.0005952814, -2}, 4.9985, 3, 0}}};
   for (const auto& [narrow, wide, pin] : cases)
     ExpectFilled(Trim(BoredPlate({-20, -20, -10}, narrow), Pin(wide), 1, -1), pin, 0);
 }
@@ -54,4 +53,21 @@ TEST_F(SteppedFits, PutAPlateOverADowelThatFillsItsBore) {
   VyrBody* const high = BoredPlate({-19.9957332703, -20, 0.001}, {{-0.0042089173, -0.003, -5}, 2, 8, 0});
   VyrBody* const filled = Trim(low, Pin(dowel), 1, 1);
   EXPECT_NEAR(MeasureVolume(Trim(filled, high, 1, 1)), 31997.1, 0.2);
+}
+
+// Beside the rim of the groove the plane leaves a strip too narrow for a place of its own: it goes with one half only.
+TEST_F(SteppedFits, PartAGroovedPinAlongItsRim) {
+  const struct {
+    Bore pin;
+    double level;
+  } cases[] = {{{{-0.003917007, -0.001084312, -3}, 6, 6, 0}, -1.499981254},
+               {{{0.001202994, -0.003391914, -3}, 4, 6, 0}, -1.499945466}};
+  for (const auto& [pin, level] : cases) {
+    VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt({0, 0, 0}, kX, kY), pin.radius, 1.5)));
+    VyrBody* const whole = Trim(Pin(pin), ring, 1, -1);
+    VyrBody* const plane = Keep(MakeSheet(*factory_, {-60, -60, level}, kX * 120, kY * 120));
+    double both = 0;
+    for (const int side : {-1, 1}) both += std::abs(MeasureVolume(Trim(whole, plane, side, -1)));
+    EXPECT_NEAR(both, std::abs(MeasureVolume(whole)), 0.1);
+  }
 }

@@ -209,7 +209,8 @@ private:
       return pack.position != VyrSideUnknown;
     }
     pack.position = told;
-    return true;
+    // Of a closed body that a sheet parts each piece is on one side, too.
+    return told != VyrSideUnknown || !trim_.IsClosed(cuts.operand) || !HasBorder(pack, cuts);
   }
   // A spur of the cut has the pack on both sides.
   static bool IsBorder(const VyrCell* barrier, const VyrDomainCuts::Pack& pack, const Cuts& cuts) {
