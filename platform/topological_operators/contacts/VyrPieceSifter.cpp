@@ -398,7 +398,9 @@ void VyrPieceSifter::DropShort() {
     nodes_.Unite(start, end);
     piece.isDropped = true;
   }
-  UniteEndsBesideNodes(degrees);
+  // What is settled may have gone as a whole: then its ends are open.
+  pieces_.Settle();
+  UniteEndsBesideNodes(pieces_.CountAtNodes());
   pieces_.Settle();
 }
 
