@@ -28,8 +28,8 @@ public:
                    VyrTraceNode& between) const;
 
 private:
-  // In resolutions: a gap that is as good as none.
-  static constexpr double kTogether = 0.02;
+  // In resolutions: a gap that is as good as none, and one that traced curves leave where there is none.
+  static constexpr double kTogether = 0.02, kNoGap = 1e-3;
 
   // A place where the surfaces touch; within its reach they have nothing else in common.
   struct Touch {

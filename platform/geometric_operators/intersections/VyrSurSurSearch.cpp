@@ -452,7 +452,8 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
   Touch touch{at, GetReach(least, change), {}};
   if (!growth.IsSaddle()) {
     contacts_.push_back(at);
-  } else if ((apart < kTogether * resolution_ && slight == least) || std::sqrt(apart / steep) < resolution_) {
+  } else if (apart < kNoGap * resolution_ || (apart < kTogether * resolution_ && slight == least) ||
+             std::sqrt(apart / steep) < resolution_) {
     // Branches cross here. A little farther apart they only bend past one another, far off where the surfaces hardly
     // part one way.
     touch.beside = std::sqrt(2 * apart / least);
