@@ -15,7 +15,7 @@ public:
   explicit Slide(unsigned seed) : shop_(seed), dice_(shop_.GetDice()), former_(shop_), factory_(*shop_.GetFactory()) {}
 
   void Run() {
-    const double wall = dice_.Between(0.5, 2);
+    const double wall = dice_.Between(0.02, 0.08) * thick_ * wide_;
     VyrBody* body = MakeSolid(0);
     if (dice_.Chance(0.8)) body = former_.Trim(body, MakeSolid(wall), NEGATIVE_POSITIVE_SIDE);
     const double share = GetSetting("SLIDE", PickShare());
@@ -74,7 +74,7 @@ private:
   Former former_;
   VyrGeoFactory& factory_;
   const double wide_ = dice_.Between(100, 400), length_ = dice_.Between(200, 3000), thick_ = dice_.Between(0.1, 0.25);
-  const double bent_ = dice_.Chance(0.5) ? 0 : dice_.Between(0, 0.01) * wide_, bulge_ = dice_.Between(0.3, 0.7);
+  const double bent_ = dice_.Chance(0.5) ? 0 : dice_.Between(0, 0.002) * wide_, bulge_ = dice_.Between(0.3, 0.7);
   const double back_ = dice_.Between(0.5, 0.95);
   const VyrMathVector along_{dice_.Between(-0.2, 0.2) * length_, length_, dice_.Between(0, 0.1) * length_};
 };
