@@ -558,4 +558,34 @@ TEST_F(FlexiblePlusTest, MovesAFlangeDownFromItsLid) {
   EXPECT_NEAR(MeasureArea(result), VyrPI * (5.25 * 5.25 + 9.25 * std::hypot(1.25, 5)), 1e-2);
 }
 
+// Two edges between patches of a floor end in one vertex of the wall: moved, the wall would cut them apart.
+TEST_F(FlexiblePlusTest, TellsWhyAWallCannotLeaveThePatchesOfItsFloor) {
+  PatchBody parts(*factory_);
+  const auto makeSheet = [&](const VyrMathVector& across) {
+    std::vector<VyrMathPoint> poles;
+    for (const double v : {-20, 20}) {
+      for (const double u : {-20, 20}) poles.push_back(VyrMathPoint(u, 0, 0) + across * v);
+    }
+    return factory_->CreateNurbsSurface(1, {-20, 20}, {2, 2}, 1, {-20, 20}, {2, 2}, poles);
+  };
+  const std::vector<std::vector<VyrSurParam>> patches{
+      {{0, 0}, {-10, 10}, {-10, 0}}, {{0, 0}, {10, 10}, {-10, 10}}, {{10, 0}, {10, 10}, {0, 0}}};
+  for (const std::vector<VyrSurParam>& corners : patches) {
+    VyrSurface* const floor = makeSheet({0, 1, 0});
+    parts.AddFace(floor, {parts.MakePolygon(floor, corners)});
+  }
+  VyrSurface* const wall = makeSheet({0, 0, 1});
+  parts.AddFace(wall, {parts.MakePolygon(wall, {{-10, -5}, {10, -5}, {10, 0}, {0, 0}, {-10, 0}})});
+  VyrBody* const shell = MakeFrozen(parts.MakeShell());
+  const auto flexible = MakeOperator(shell);
+  VyrListPtrVyrFace moved{CellAt<VyrFace>(shell, {0, 0, -2.5})};
+  flexible->SetFacesTransfo(moved, Shift({0, -1, 0}));
+  try {
+    flexible->Run();
+    FAIL();
+  } catch (const VyrError& error) {
+    EXPECT_NE(std::string(error.what()).find("no place in common"), std::string::npos) << error.what();
+  }
+}
+
 }  // namespace

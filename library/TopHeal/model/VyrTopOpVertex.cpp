@@ -174,15 +174,18 @@ VyrEdge* VyrTopOpVertex::GetInitEdge() {
   const auto isReplaced = [](VyrTopOpEdge* edge) {
     return edge->GetFace1()->HasReplacedSurface() || edge->GetFace2()->HasReplacedSurface();
   };
-  bool lastIsReplaced = false;
+  bool isAnyReplaced = false;
   for (VyrTopOpEdge* const edge : edges_) {
     if (edge->IsNonManifold()) ThrowBadTopology();
     if (edge->IsFreeBorder()) continue;
     if (VyrIsMissing({edge->GetFace1(), edge->GetFace2()})) return nullptr;
-    lastIsReplaced = isReplaced(edge);
-    if (!lastIsReplaced && !IsEdgeLocallySmooth(edge)) return edge->GetEdge();
+    if (isReplaced(edge)) {
+      isAnyReplaced = true;
+    } else if (!IsEdgeLocallySmooth(edge)) {
+      return edge->GetEdge();
+    }
   }
-  if (takesSecondPass_ && lastIsReplaced) {
+  if (takesSecondPass_ && isAnyReplaced) {
     for (VyrTopOpEdge* const edge : edges_) {
       if (!edge->IsFreeBorder() && isReplaced(edge) && !IsEdgeLocallySmooth(edge)) return edge->GetEdge();
     }
