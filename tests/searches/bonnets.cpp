@@ -90,6 +90,7 @@ public:
   const Skin& GetSkin() const { return skin_; }
   double GetGap() const { return gap_; }
   bool HasRim() const { return hasRim_; }
+  bool HasFold() const { return fold_ > 0; }
   VyrBody* GetImported() const { return imported_; }
   VyrBody* GetWhole() const { return whole_; }
 
@@ -264,7 +265,8 @@ public:
         {"plane", &Workday::CutByPlane},     {"pin", &Workday::CutByPin},       {"window", &Workday::CutWindow},
         {"line", &Workday::CutByLine},       {"inset", &Workday::InsetBorder},  {"holes", &Workday::CutHoles},
         {"geodesic", &Workday::MeasureWay},  {"carried on", &Workday::CarryOn}, {"strip", &Workday::CutStrip},
-        {"healed half", &Workday::HealHalf}, {"trim", &Workday::TrimByPanel},   {"rows", &Workday::CrossInRows}};
+        {"healed half", &Workday::HealHalf}, {"trim", &Workday::TrimByPanel},   {"rows", &Workday::CrossInRows},
+        {"rim", &Workday::MoveRim}};
     std::string silent, refused;
     int step = 0;
     for (const auto& [name, run] : kSteps) {
@@ -581,6 +583,29 @@ private:
     for (int k = 0; k < kCount; ++k) {
       VyrBody* const sheet = MakePlaneSheet(middle + across * ((k - kCount / 2) * 0.02 * GetSize()), turn, tilt);
       CompareLengths("row " + std::to_string(k), Both([&](int i) { return former_.Cross(Get()[i], sheet); }));
+    }
+  }
+
+  // Down and back. Where edges between patches end side by side on the rim it has to stay.
+  void MoveRim() {
+    if (!panel_.HasRim() || panel_.HasFold()) return;
+    for (VyrBody* const panel : Get()) {
+      const auto move = [&](VyrBody* body, double by) {
+        VyrListPtrVyrFace flanges;
+        for (VyrFace* const face : VyrCellsOf<VyrFace>(body)) {
+          const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(face);
+          const auto isFree = [&](const VyrEdge* edge) { return edge->GetNbBoundedCells(body) == 1; };
+          if (std::ranges::any_of(edges, isFree)) flanges.Append(face);
+        }
+        return former_.Move(body, flanges, kZ * by);
+      };
+      try {
+        VyrBody* const moved = move(panel, -1);
+        Expect("moved rim, border", MeasureBorder(moved), MeasureBorder(panel), GetRoomOfLengths());
+        Expect("rim moved back, area", MeasureArea(move(moved, 1)), MeasureArea(panel), GetRoom());
+      } catch (const Workshop::Fault& fault) {
+        if (panel == panel_.GetWhole() || !fault.starts_with("R ")) throw;
+      }
     }
   }
 
