@@ -446,7 +446,16 @@ TEST_F(TrimsOfJoinedSheets, OfRoundedBlocksThatWereCutByTheirCopies) {
                  {3, {0.002, 0.001, 0.001}},
                  {4, {-0.001, 0.002, -0.001}},
                  {5, {-0.001, 0.002, -0.001}}},
-                {{kUnion, kZ * 4.5}, {kCut, {5, 9, 0}}, {kUnion, kZ * 4.5}}}};
+                {{kUnion, kZ * 4.5}, {kCut, {5, 9, 0}}, {kUnion, kZ * 4.5}}},
+               {"a round side that comes to its joint within the gap of the next one",
+                {2, 4, 0, 0},
+                {{0, {-0.003, 0, -0.003}},
+                 {2, {0, 0, -0.003}},
+                 {3, {-0.003, 0, -0.003}},
+                 {5, {0.003, 0.003, 0}},
+                 {6, {-0.003, 0, 0.002}},
+                 {7, {-0.001, -0.001, 0.003}}},
+                {{kCut, kZ}, {kCommon, {0, 5.168, 0.607}}}}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody* exact = MakeRoundedBlock(it.radii);

@@ -93,6 +93,7 @@ void VyrContactFinder::SettlePieces() {
   VyrNodeLayer(contacts_).LayBetweenCells();
   // What has come to a joint by that is cut where others end there.
   if (contacts_.operands.HasGaps()) sifter.SplitAtNodes();
+  VyrOpenEnds(contacts_).PartUpToBorders();
   sifter.EndOnAllEdgesAlong();
 }
 
