@@ -455,7 +455,18 @@ TEST_F(TrimsOfJoinedSheets, OfRoundedBlocksThatWereCutByTheirCopies) {
                  {5, {0.003, 0.003, 0}},
                  {6, {-0.003, 0, 0.002}},
                  {7, {-0.001, -0.001, 0.003}}},
-                {{kCut, kZ}, {kCommon, {0, 5.168, 0.607}}}}};
+                {{kCut, kZ}, {kCommon, {0, 5.168, 0.607}}}},
+               {"both sides of a strip on one edge",
+                {0, 1, 0, 3},
+                {{0, {0, 0, -0.002}},
+                 {1, {-0.001, 0, 0}},
+                 {2, {0, -0.001, 0}},
+                 {3, {0, 0.003, 0}},
+                 {4, {0, 0, -0.003}},
+                 {5, {0.001, 0, -0.003}},
+                 {6, {0, -0.002, 0}},
+                 {7, {0, 0.003, 0}}},
+                {{kUnion, kX * 3.103}, {kCommon, kY * 16.146}, {kCut, kX * 3}}}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     VyrBody* exact = MakeRoundedBlock(it.radii);

@@ -100,7 +100,8 @@ bool VyrContactPieces::IsSame(const Piece& known, const Piece& piece, const VyrM
     return known.supports[k] == piece.supports[k] && piece.supports[k]->GetDimension() == 1;
   };
   // Wherever the curves end beside a joined corner.
-  if (areOnOneEdge(0) && areOnOneEdge(1) && IsOnlyWayAlong(*piece.supports[0], piece)) return true;
+  const auto isOneWay = [&](int k) { return areOnOneEdge(k) && IsOnlyWayAlong(*piece.supports[k], piece); };
+  if (isOneWay(0) || isOneWay(1)) return true;
   const bool mayEndApart = gap > 0 || areOnOneEdge(0) || areOnOneEdge(1);
   const double room = mayEndApart ? nodes_.GetReachAcross(gap) : 2 * resolution_;
   VyrCrvParam at;
