@@ -41,7 +41,9 @@ public:
       for (int count = 1 + dice_.Below(6); count > 0; --count) Soil(kind);
       dirt_ += std::to_string(kind);
     }
-    for (const Face& face : faces_) triangles_.push_back({points_[face[0]], points_[face[1]], points_[face[2]]});
+    for (const std::vector<Face>* const faces : {&faces_, &loose_}) {
+      for (const Face& face : *faces) triangles_.push_back({points_[face[0]], points_[face[1]], points_[face[2]]});
+    }
     const bool isSoup = dice_.Chance(0.2);
     if (isSoup) {
       for (Face& face : faces_) GiveOwnPoints(face);
@@ -193,8 +195,9 @@ private:
     if (kind == 0) {
       Face again = face;
       if (dice_.Chance(0.5)) std::swap(again[0], again[1]);
-      if (dice_.Chance(0.3)) GiveOwnPoints(again);
-      doubles_.push_back(again);
+      const bool isLoose = dice_.Chance(0.3);
+      if (isLoose) GiveOwnPoints(again);
+      (isLoose ? loose_ : doubles_).push_back(again);
     }
     if (kind == 1) std::swap(face[0], face[1]);
     if (kind == 2) DivideEdge(picked, dice_.Between(1.2, 20) * kResolution, true);
@@ -255,6 +258,7 @@ private:
   void Read() {
     std::vector<Face> faces = faces_;
     faces.insert(faces.end(), doubles_.begin(), doubles_.end());
+    faces.insert(faces.end(), loose_.begin(), loose_.end());
     if (dice_.Chance(0.5)) {
       try {
         scan_ = factory_->CreatePolyBody(points_, faces);
@@ -283,6 +287,7 @@ private:
     if (!IsClosed(*scan_) || MeasureVolume(scan_) > 0) return;
     for (Face& face : faces_) std::swap(face[0], face[1]);
     for (Face& face : doubles_) std::swap(face[0], face[1]);
+    for (Face& face : loose_) std::swap(face[0], face[1]);
   }
 
   void Join() {
@@ -296,6 +301,7 @@ private:
 
   std::vector<Face> faces_;
   std::vector<Face> doubles_;  // add nothing to what the scan shows
+  std::vector<Face> loose_;    // the same as shells of their own, which count by themselves
   std::string dirt_;
   bool isSound_ = true;
 };
