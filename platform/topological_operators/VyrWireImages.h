@@ -254,6 +254,8 @@ private:
   bool IsShorter(const Piece& piece, double length) const;
   // What leads from one place of a joint to another one and never leaves its gap parts nothing: it lies on the joint.
   void LayAlongJoints();
+  // What leads from corner to corner beside an edge of its face would part that from nothing. False when none is there.
+  bool LayBetweenCorners(Piece& piece) const;
   // Where the tip of a face has no width, what runs along its free border runs along the inner edge there, too: that
   // leads on.
   void LeaveBordersOfTips();

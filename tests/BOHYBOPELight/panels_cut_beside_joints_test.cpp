@@ -268,3 +268,20 @@ TEST_F(PanelsCutBesideJoints, ArePartedOverAStripWithoutWidth) {
   VyrBody* const line = Keep(MakePolyline(*factory_, {{-300, 242.8, 500}, {700, 265.8, 500}}));
   CheckParts(half, ProjectDown(line, half), MeasureArea(half), 0.05);
 }
+
+// A sheet between them is hardly wider than the resolution. Beside the joint the line crosses it from corner to corner.
+TEST_F(PanelsCutBesideJoints, ArePartedOverTheEndOfANarrowSheet) {
+  constexpr double kGap = 0.0005, kTop = 30 + kGap + 0.0011;
+  VyrBody* const panel =
+      Join({Keep(MakePartOfDome(*factory_, kSize, kSize, VyrMathO, {30, 30, 0})),
+            Keep(MakePartOfDome(*factory_, kSize, kSize, {30 + kGap, 0, 0}, {kSize, 30, 0})),
+            Keep(MakePartOfDome(*factory_, kSize, kSize, {0, 30 + kGap, 0}, {30, kTop, 0})),
+            Keep(MakePartOfDome(*factory_, kSize, kSize, {30 + kGap, 30 + kGap, 0}, {kSize, kSize, 0}))},
+           0.0006);
+  for (const double beside : {0.0005, 0.0009}) {
+    SCOPED_TRACE(beside);
+    const double x = 30 + beside;
+    VyrBody* const line = Keep(MakePolyline(*factory_, {{x, -100, 50}, {x, 30, 50}, {x, 30.0011, 50}, {x, 160, 50}}));
+    CheckParts(panel, ProjectDown(line, panel), MeasureArea(panel), 0.05);
+  }
+}

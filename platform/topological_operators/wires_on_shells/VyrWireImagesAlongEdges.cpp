@@ -141,9 +141,23 @@ bool VyrWireImages::LayAlong(Piece& piece, VyrEdge& edge) const {
   return true;
 }
 
+bool VyrWireImages::LayBetweenCorners(Piece& piece) const {
+  const VyrVertex *const from = nodes_[piece.nodes[0]].sides[1].vertex, *const to =
+                                                                            nodes_[piece.nodes[1]].sides[1].vertex;
+  if (!from || !to || from == to) return false;
+  VyrListPtrVyrCell around;
+  from->GetBoundedCells(nullptr, around);
+  return std::ranges::any_of(around, [&](VyrCell* cell) {
+    if (cell->GetDimension() != 1 || !to->IsBounding(cell) || !cell->IsBounding(piece.face)) return false;
+    auto* const edge = static_cast<VyrEdge*>(cell);
+    const auto isBeside = [&](double ratio) { return VyrGetDistanceFrom(*edge, GetPoint(piece, ratio)) < resolution_; };
+    return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, isBeside) && LayAlong(piece, *edge);
+  });
+}
+
 void VyrWireImages::LayAlongJoints() {
   for (Piece& piece : pieces_) {
-    if (piece.along) continue;
+    if (piece.along || LayBetweenCorners(piece)) continue;
     for (VyrEdge* const joint : FindGapsNear(piece, 0)) {
       const double gap = joint->GetCurve()->GetGap();
       const auto isOnJoint = [&](int node) {
