@@ -1,6 +1,8 @@
 // Panels of curved sheets, joined over gaps of up to 0.08, then cut by walls, pins and projected outlines that touch or
 // nearly touch a joint, a corner or an earlier cut. Both halves are sound and have the panel's area together.
 // WIRE=1 cuts by outlines only, WIRE=0 by bodies, STEPS times.
+// OPEN=1 turns the sheets, so that joints open from one end to the other; WINDOW=1 cuts by rectangles, too; BACK=1
+// joins both halves again.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -9,6 +11,7 @@
 #include "Cutting.h"
 #include "HybridFactories.h"
 #include "JoinedSheets.h"
+#include "MovedBody.h"
 #include "Search.h"
 #include "SplitFactories.h"
 #include "TestBodies.h"
@@ -24,6 +27,7 @@
 #include "VyrHybProject.h"
 #include "VyrHybSplit.h"
 #include "VyrMathConstants.h"
+#include "VyrMathLine.h"
 #include "VyrTopData.h"
 #include "WavySheets.h"
 
@@ -39,7 +43,9 @@ public:
     VyrBody* panel = MakePanel();
     for (int step = 1; step <= GetSetting("STEPS", 5); ++step) {
       const std::array<VyrBody*, 2> halves = Cut(panel, step);
-      if (halves[0] && halves[1]) panel = halves[MeasureArea(halves[0]) < MeasureArea(halves[1])];
+      if (!halves[0] || !halves[1]) continue;
+      VyrBody* const whole = GetSetting("BACK", 0) > 0 ? JoinAgain(halves, step) : nullptr;
+      panel = whole && dice_.Chance(0.3) ? whole : halves[MeasureArea(halves[0]) < MeasureArea(halves[1])];
     }
     return "";
   }
@@ -56,11 +62,18 @@ private:
       const int rows = 1 + dice_.Below(3);
       for (int k = 0; k < rows; ++k) {
         const double x = size_ * i / columns, y = size_ * k / rows;
-        sheets.Append(MakePartOfDome(factory_, size_, size_, {x + shift(), y + shift(), 0},
-                                     {x + size_ / columns + shift(), y + size_ / rows + shift(), 0}));
+        VyrBody* const sheet = MakePartOfDome(factory_, size_, size_, {x + shift(), y + shift(), 0},
+                                              {x + size_ / columns + shift(), y + size_ / rows + shift(), 0});
+        sheets.Append(GetSetting("OPEN", 0) > 0 ? Turn(sheet, {x, y, 0}, size_ / std::min(columns, rows)) : sheet);
       }
     }
     return JoinSheets(sheets, std::max(1.5 * gap_, 0.001));
+  }
+
+  // About its corner, so far that it opens a joint of that length by up to the gap.
+  VyrBody* Turn(VyrBody* sheet, const VyrMathPoint& corner, double length) {
+    const double angle = dice_.Between(-0.5, 0.5) * gap_ / length;
+    return MakeMoved(sheet, VyrMathTransformation(angle, VyrMathLine(corner, kZ)));
   }
 
   double DrawHair() {
@@ -92,6 +105,7 @@ private:
     const VyrMathAxis axis(place + aside * radius, aside, -way, kZ);
     const bool isWall = dice_.Chance(0.4), isWire = GetSetting("WIRE", dice_.Chance(0.5)) > 0;
     const bool isOutline = isWire && panel->GetNbDomains() == 1;  // it has no side for sheets that it does not touch
+    if (GetSetting("WINDOW", 0) > 0 && dice_.Chance(0.5)) return MakeWindow(panel, place, way, aside, isOutline);
     if (!isOutline && isWall)
       return MakeSheet(factory_, place - way * 3 * size_ - kZ * 3 * size_, way * 6 * size_, kZ * 6 * size_);
     if (!isOutline) {
@@ -100,10 +114,38 @@ private:
     }
     VyrBody* const wire = isWall ? MakePolyline(factory_, {place - way * 3 * size_, place + way * 3 * size_})
                                  : MakeArcs(factory_, axis, radius, 0, Vyr2PI);
+    return ProjectDown(wire, panel);
+  }
+
+  // One side leads through the place, or a corner lies there.
+  VyrBody* MakeWindow(VyrBody* panel, const VyrMathPoint& place, const VyrMathVector& way, const VyrMathVector& aside,
+                      bool isOutline) {
+    const double length = dice_.Between(0.05, 0.5) * size_, width = dice_.Between(0.05, 0.5) * size_;
+    const VyrMathPoint corner = place - way * (dice_.Chance(0.3) ? 0 : dice_.Between(0, 1) * length);
+    const std::vector<VyrMathPoint> corners{corner, corner + way * length, corner + way * length + aside * width,
+                                            corner + aside * width};
+    if (isOutline) return ProjectDown(MakePolyline(factory_, corners, true), panel);
+    return MakeFreeShells(shop_.Prism(corners, kZ * -3 * size_));
+  }
+
+  VyrBody* ProjectDown(VyrBody* wire, VyrBody* panel) {
     VyrMathDirection down(0, 0, -1);
     const std::unique_ptr<VyrHybProject> project(VyrCreateTopProject(&factory_, &data_, wire, panel, &down));
     project->Run();
     return project->GetResult();
+  }
+
+  VyrBody* JoinAgain(const std::array<VyrBody*, 2>& halves, int step) {
+    const std::string where = "step " + std::to_string(step) + " and back: ";
+    try {
+      VyrBody* const whole = JoinSheets({halves[0], halves[1]}, std::max(1.5 * gap_, 0.001));
+      if (const std::string faults = FindFaults(whole); !faults.empty()) throw Workshop::Fault(where + faults);
+      shop_.Expect((where + "area").c_str(), MeasureArea(whole), MeasureArea(halves[0]) + MeasureArea(halves[1]),
+                   (gap_ + 0.003) * size_);
+      return whole;
+    } catch (const VyrError& error) {
+      throw Workshop::Fault("R " + where + error.what());
+    }
   }
 
   // A wire that stays beside the border, or leads from a hole to it, parts nothing.
