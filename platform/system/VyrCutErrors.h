@@ -6,6 +6,7 @@
 // it.
 
 inline constexpr char kVyrOpenSide[] = "the cut leaves open on which side a piece lies";
+inline constexpr char kVyrFailedStep[] = "a step of the cut has failed: it may help to move one body a little";
 
 inline VyrTopOpInError VyrInvalidPosition(const char* reason,
                                           std::source_location place = std::source_location::current()) {

@@ -2,6 +2,7 @@
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "TestBodies.h"
+#include "VyrCutErrors.h"
 #include "VyrErrors.h"
 #include "VyrExtHybBoolean.h"
 #include "VyrKroDiagnosis.h"
@@ -316,7 +317,7 @@ TEST_F(CutSteps, AnErrorShowsCopiesOfTheBodiesThatFailed) {
   SmallCut cut(factory_, &data_);
   cut.SetErrorBody(sheet);
   try {
-    cut.ThrowWithErrorBodies(nullptr);
+    cut.ThrowWithErrorBodies(VyrInvalidPosition(kVyrFailedStep));
   } catch (const VyrTopOpInError& error) {
     EXPECT_STREQ(error.GetMsgId(), "TopOpInHybOpInvalidPosition_ERR_6605");
     VyrListPtr<VyrKroDiagnosis> diagnoses;

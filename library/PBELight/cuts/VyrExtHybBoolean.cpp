@@ -19,7 +19,6 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
-#include "VyrCutErrors.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -478,8 +477,7 @@ void VyrExtHybBoolean::RemoveErrorBodies() {
   }
 }
 
-void VyrExtHybBoolean::ThrowWithErrorBodies(const VyrTopOpInError* error) {
-  VyrTopOpInError located = error ? *error : VyrInvalidPosition(kVyrOpenSide);
+void VyrExtHybBoolean::ThrowWithErrorBodies(VyrTopOpInError located) {
   const std::string key = located.GetMsgId();
   // These show the chosen cells already.
   const bool isLocated = key == "TopOpInHybOpInvalidKeepRemoveInput_ERR_6606" ||

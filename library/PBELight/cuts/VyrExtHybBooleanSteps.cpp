@@ -300,11 +300,11 @@ void VyrExtHybBoolean::RunLocated(const std::function<void()>& steps) {
   } catch (const VyrTopOpInError& error) {
     CleanUp();
     SetRunDone(1);
-    ThrowWithErrorBodies(&error);
+    ThrowWithErrorBodies(error);
   } catch (const VyrError&) {
     CleanUp();
     SetRunDone(1);
-    ThrowWithErrorBodies(nullptr);
+    ThrowWithErrorBodies(VyrInvalidPosition(kVyrFailedStep));
   } catch (...) {
     CleanUp();
     SetRunDone(1);
