@@ -392,7 +392,8 @@ private:
     const auto [found, isNew] = endsOn_[k].try_emplace(edge);
     std::vector<int>& ends = found->second;
     if (isNew) ends = nodes_.FindAlong(k, *edge);
-    std::erase_if(ends, [&](int i) { return !isEnd_[i]; });
+    // Nodes at seams may have come since.
+    std::erase_if(ends, [&](int i) { return i >= GetCount() || !isEnd_[i]; });
     int nearest = -1;
     const auto getDistance = [&](int i) { return nodes_[i].point.DistanceTo(nodes_[end].point); };
     for (const int i : ends) {
@@ -443,14 +444,14 @@ private:
   void FollowOverCorner(int k, VyrEdge& edge, int end) {
     for (const VyrVertex* const corner : {edge.GetStartVertex(), edge.GetEndVertex()}) {
       for (const int node : nodes_.FindOn(k, corner)) {
-        if (nodes_[node].main >= 0 || ComesFrom(node, k, edge, end)) continue;
+        if (!IsKnown(node) || ComesFrom(node, k, edge, end)) continue;
         const bool endsSheet = IsOnFreeBorder(k, node) && !IsOnFreeBorder(k, end);
         const std::optional<Piece> first = owner_.FollowEdge(k, edge, end, node);
         if (!first && endsSheet && FollowOverSeam(k, edge, end, node)) return;
         if (!first) continue;
         if (FollowBeyond(k, edge, *corner, node, end, *first)) return;
         // Other pieces may pass there already, or the sheet ends.
-        if ((IsKnown(node) && degrees_[node] > 1) || endsSheet) return Add({*first}, end, node);
+        if (degrees_[node] > 1 || endsSheet) return Add({*first}, end, node);
       }
     }
   }
