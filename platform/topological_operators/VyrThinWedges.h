@@ -34,6 +34,17 @@ private:
   bool LeadsTo(int node, int corner) const;
   bool IsCapThin(const Piece& crossing, int corner) const;
 
+  // Where a crossing that runs beside an edge parts from it for good.
+  struct Parting {
+    double at;  // on the crossing
+    int edge;   // a piece along it
+    double onEdge, distance;
+  };
+  // A face that is pushed from an edge on a round side, past where that is upright, touches it along the edge and
+  // crosses it farther on: only the wedge before is thin.
+  void PartWhereWedgesOpen();
+  std::optional<Parting> FindParting(const Piece& crossing, int end, const VyrBoxTree& tree) const;
+  std::optional<Parting> FindThinBeside(const Piece& crossing, double at, const VyrBoxTree& tree) const;
   void CloseBesideEdges();
   // Which nothing else has.
   void GiveUpEndsOf(const Piece& crossing, const Piece& edge);
@@ -45,12 +56,17 @@ private:
   // At a place of the crossing.
   const Piece* FindEdgeBeside(const Piece& crossing, double at, const VyrBoxTree& tree) const;
   bool IsWedgeThin(const Piece& crossing, double at, const Piece& edge, int operand) const;
+  // Whether the faces of the crossing stay together from it to the edge.
+  bool IsThinBetween(const Piece& crossing, double at, const Piece& edge, int operand) const;
+  // Beside a place, in a sheet that goes on there.
+  bool IsNearAcross(const VyrFace& sheet, const VyrFace& other, const VyrMathPoint& point,
+                    const VyrMathVector& way) const;
   // Then nothing has any width between both.
   bool LeadEdgesBetweenEndsOf(const Piece& crossing) const;
   // The node nearest to the target that pieces along edges lead to, each nearer than the last.
   int FollowEdges(int from, const VyrMathPoint& target) const;
   // None where something that ends at the crossing can't be led to the edge.
-  std::optional<Closing> FindClosing(int crossing, const Piece& edge) const;
+  std::optional<Closing> FindClosing(int crossing, const Piece& edge, const VyrBoxTree& tree) const;
   // Whether just one piece would be left at a node.
   bool BreaksOffAt(int node, const Closing& closing) const;
 

@@ -78,6 +78,7 @@ std::optional<double> FindBeside(const VyrContactPiece& edge, const VyrMathPoint
 void VyrThinWedges::Close() {
   if (operands_.HasGaps() || HasTightJoint(0) || HasTightJoint(1)) return;
   DropCaps();
+  PartWhereWedgesOpen();
   CloseBesideEdges();
   const bool hasLed = LeadToCorners();
   // What ends in the corners of an edge then may run beside it.
@@ -154,6 +155,78 @@ bool VyrThinWedges::IsCapThin(const Piece& crossing, int corner) const {
   });
 }
 
+void VyrThinWedges::PartWhereWedgesOpen() {
+  std::optional<VyrBoxTree> tree;
+  VyrContactPieces::Cuts cuts;
+  const int count = static_cast<int>(pieces_.size());
+  for (int i = 0; i < count; ++i) {
+    if (pieces_[i].isDropped || pieces_[i].branches <= 0 || !IsFlat(pieces_[i])) continue;
+    if (!tree) tree = pieces_.MakeTree();
+    for (const int end : {0, 1}) {
+      const std::optional<Parting> parting = FindParting(pieces_[i], end, *tree);
+      if (!parting) continue;
+      const Piece& edge = pieces_[parting->edge];
+      const VyrMathPoint point = edge.curve->EvalPoint({parting->onEdge, edge.curve});
+      const int node =
+          nodes_.Add(point, operands_.MakeSide(edge.supports[0], point), operands_.MakeSide(edge.supports[1], point));
+      if (std::ranges::count(pieces_[i].nodes, node) || std::ranges::count(edge.nodes, node)) continue;
+      cuts[i].emplace_back(parting->at, node);
+      cuts[parting->edge].emplace_back(parting->onEdge, node);
+      break;
+    }
+  }
+  if (!cuts.empty()) pieces_.Cut(cuts);
+}
+
+std::optional<VyrThinWedges::Parting> VyrThinWedges::FindParting(const Piece& crossing, int end,
+                                                                 const VyrBoxTree& tree) const {
+  constexpr int kSteps = 64, kHalvings = 20;
+  const double from = end == 0 ? crossing.from : crossing.to, to = end == 0 ? crossing.to : crossing.from;
+  std::vector<Parting> beside;
+  for (int i = 1; i <= kSteps; ++i) {
+    const std::optional<Parting> next = FindThinBeside(crossing, std::lerp(from, to, double(i) / kSteps), tree);
+    if (!next) break;
+    beside.push_back(*next);
+  }
+  if (beside.empty() || beside.size() == kSteps) return std::nullopt;
+  // Where both come nearest before they part for good.
+  std::size_t last = beside.size() - 1;
+  while (last > 0 && beside[last - 1].distance < beside[last].distance) --last;
+  const Piece& first = pieces_[beside.front().edge];
+  const int start = crossing.nodes[end];
+  const bool beginsThere = std::ranges::count(first.nodes, start) > 0 || first.Passes(nodes_[start].point, resolution_);
+  if (!beginsThere || last == 0 || beside[last].distance > kFarthestCorner * resolution_) return std::nullopt;
+  Parting nearest = beside[last];
+  double step = (to - from) / kSteps;
+  for (int i = 0; i < kHalvings; ++i) {
+    step /= 2;
+    for (const double at : {nearest.at - step, nearest.at + step}) {
+      const std::optional<Parting> there = FindThinBeside(crossing, at, tree);
+      if (there && there->distance < nearest.distance) nearest = *there;
+    }
+  }
+  return nearest;
+}
+
+std::optional<VyrThinWedges::Parting> VyrThinWedges::FindThinBeside(const Piece& crossing, double at,
+                                                                    const VyrBoxTree& tree) const {
+  const VyrMathPoint point = crossing.curve->EvalPoint({at, crossing.curve});
+  std::optional<Parting> nearest;
+  for (const int i : tree.Find({point, point}, kFarthest * resolution_)) {
+    const Piece& piece = pieces_[i];
+    const std::optional<double> foot =
+        piece.isDropped || IsBetweenFaces(piece) ? std::nullopt : FindBeside(piece, point);
+    if (!foot) continue;
+    const double distance = piece.curve->EvalPoint({*foot, piece.curve}).DistanceTo(point);
+    if (nearest && distance >= nearest->distance) continue;
+    const auto isThin = [&](int k) {
+      return piece.supports[k]->GetDimension() == 1 && IsThinBetween(crossing, at, piece, k);
+    };
+    if (isThin(0) || isThin(1)) nearest = {at, i, *foot, distance};
+  }
+  return nearest;
+}
+
 void VyrThinWedges::CloseBesideEdges() {
   std::optional<VyrBoxTree> tree;
   const int count = static_cast<int>(pieces_.size());
@@ -162,7 +235,7 @@ void VyrThinWedges::CloseBesideEdges() {
     if (!tree) tree = pieces_.MakeTree();
     const Piece* const edge = FindEdgeBeside(pieces_[i], *tree);
     if (!edge) continue;
-    const std::optional<Closing> closing = FindClosing(i, *edge);
+    const std::optional<Closing> closing = FindClosing(i, *edge, *tree);
     if (!closing) continue;
     Take(*closing);
     GiveUpEndsOf(pieces_[i], *edge);
@@ -303,7 +376,7 @@ const VyrContactPiece* VyrThinWedges::FindEdgeBeside(const Piece& crossing, doub
   return nullptr;
 }
 
-bool VyrThinWedges::IsWedgeThin(const Piece& crossing, double at, const Piece& piece, int number) const {
+bool VyrThinWedges::IsThinBetween(const Piece& crossing, double at, const Piece& piece, int number) const {
   const auto* const edge = static_cast<const VyrEdge*>(piece.supports[number]);
   const VyrListPtrVyrFace own = operands_.GetFacesBeside(number, edge),
                           others = operands_.GetFacesAt(1 - number, piece.supports[1 - number]);
@@ -314,21 +387,39 @@ bool VyrThinWedges::IsWedgeThin(const Piece& crossing, double at, const Piece& p
   const std::optional<double> there = FindBeside(piece, point);
   if (!there || !RunAlongEachOther(crossing, at, piece, *there)) return false;
   const VyrMathVector way = piece.curve->EvalPoint({*there, piece.curve}) - point;
-  if (way.Norm() > kFarthest * resolution_) return false;
-  const VyrSurface& crossed = *other->GetSurface();
-  const auto isNear = [&](const VyrFace* sheet, double across) {
-    return GetDistance(crossed, GetFoot(*sheet->GetSurface(), point + way * across)) < resolution_;
-  };
-  // An operand that touches itself there has more than two faces at the edge.
-  const auto goesOnIn = [&](const VyrFace* next) { return next != face && isNear(next, 1) && isNear(next, 2); };
-  if (!isNear(face, 0.5) || !isNear(face, 1)) return false;
-  return std::ranges::any_of(own, goesOnIn) || LeadEdgesBetweenEndsOf(crossing);
+  return way.Norm() <= kFarthest * resolution_ && IsNearAcross(*face, *other, point, way * 0.5) &&
+         IsNearAcross(*face, *other, point, way);
 }
 
-std::optional<VyrThinWedges::Closing> VyrThinWedges::FindClosing(int number, const Piece& edge) const {
+bool VyrThinWedges::IsWedgeThin(const Piece& crossing, double at, const Piece& piece, int number) const {
+  if (!IsThinBetween(crossing, at, piece, number)) return false;
+  const VyrMathPoint point = crossing.curve->EvalPoint({at, crossing.curve});
+  const VyrMathVector way = piece.curve->EvalPoint({*FindBeside(piece, point), piece.curve}) - point;
+  // An operand that touches itself there has more than two faces at the edge.
+  const auto& other = *static_cast<const VyrFace*>(crossing.supports[1 - number]);
+  const auto goesOnIn = [&](const VyrFace* next) {
+    return next != crossing.supports[number] && IsNearAcross(*next, other, point, way) &&
+           IsNearAcross(*next, other, point, way * 2);
+  };
+  const auto* const edge = static_cast<const VyrEdge*>(piece.supports[number]);
+  return std::ranges::any_of(operands_.GetFacesBeside(number, edge), goesOnIn) || LeadEdgesBetweenEndsOf(crossing);
+}
+
+bool VyrThinWedges::IsNearAcross(const VyrFace& sheet, const VyrFace& other, const VyrMathPoint& point,
+                                 const VyrMathVector& way) const {
+  return GetDistance(*other.GetSurface(), GetFoot(*sheet.GetSurface(), point + way)) < resolution_;
+}
+
+std::optional<VyrThinWedges::Closing> VyrThinWedges::FindClosing(int number, const Piece& edge,
+                                                                 const VyrBoxTree& tree) const {
   constexpr double kAway = 3;  // in distances between two ends
   const Piece& crossing = pieces_[number];
   Closing closing{{number}, {}, {}};
+  const auto edgeLeadsTo = [&](int node) {
+    const VyrMathPoint& point = nodes_[node].point;
+    return edge.Passes(point, resolution_) ||
+           std::ranges::any_of(edge.nodes, [&](int end) { return FollowEdges(end, point) == node; });
+  };
   for (const int node : crossing.nodes) {
     // What is left of a wedge that ended freely leads nowhere.
     const bool isEnd = std::ranges::count(edge.nodes, node) > 0;
@@ -346,6 +437,12 @@ std::optional<VyrThinWedges::Closing> VyrThinWedges::FindClosing(int number, con
       for (const int end : {0, 1}) {
         if (piece.nodes[end] != node) continue;
         if (piece.nodes[1 - end] == to) {
+          closing.dropped.push_back(i);
+          continue;
+        }
+        // The other side of a sliver that lies beside the edge as a whole goes, too.
+        const int start = piece.nodes[1 - end];
+        if (piece.branches > 0 && IsFlat(piece) && edgeLeadsTo(start) && FindEdgeBeside(piece, tree)) {
           closing.dropped.push_back(i);
           continue;
         }
