@@ -606,6 +606,22 @@ TEST_F(Checkers, AFoldIsSeenBesideItsPanel) {
   }
 }
 
+// Hardly wider than its edges end apart.
+TEST_F(Checkers, ANarrowStripIsSeenBesideItsNeighbour) {
+  VyrSurface* const floor =
+      factory_->CreateNurbsSurface(2, {0, 90}, {3, 3}, 1, {-40, 40}, {2, 2},
+                                   {{0, -40, 0}, {45, -30, 0}, {90, -40, 0}, {0, 40, 0}, {45, 50, 0}, {90, 40, 0}});
+  const auto side = [&](double x0, double y0, double x1, double y1) {
+    return PatchBody::Side{factory_->CreatePLine(floor, {x0, y0, floor}, {x1, y1, floor})};
+  };
+  PatchBody patches(*factory_);
+  patches.AddFace(floor,
+                  {{side(0, 0, 90, 0), side(90, 5e-4, 90, 0.0295), side(90, 0.03, 0, 0.03), side(0, 0.0295, 0, 5e-4)}});
+  patches.AddFace(floor, {patches.MakePolygon(floor, {{0, -40}, {90, -40}, {90, 0}, {0, 0}})});
+  const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(Keep(patches.MakeShell()));
+  EXPECT_TRUE(VyrSideBySide().Shows(*faces[1], *faces[2], [](const VyrMathPoint&) { return false; }));
+}
+
 // Two halves of a sheet that winds to and fro, one beside the other all along.
 TEST_F(Checkers, NeighboursThatWindAreSeenSideBySide) {
   constexpr int kTurns = 6;

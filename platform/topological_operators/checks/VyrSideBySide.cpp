@@ -81,10 +81,14 @@ public:
       Measure(whole);
       Add(whole, 6, border);
       if (i + 1 < uses.size() && uses[i + 1].loop == use.loop) continue;
-      constexpr double kSame = 0.01;  // of the whole: joined edges may end apart
+      // Joined edges may end apart, and by a good part of a face that is hardly wider; but by no turn.
+      constexpr double kSame = 0.01, kLargePart = 0.5;
       const VyrMathVector2D open = border.back().params[1] - border[first].params[0];
       const VyrGeoRange& range = tree_[VyrPieceTree::kWhole].range;
-      isKnown_ = std::abs(open.GetX()) < kSame * range.Size(0) && std::abs(open.GetY()) < kSame * range.Size(1);
+      const bool isWithinGap = border.back().ends[1].DistanceTo(border[first].ends[0]) <=
+                               std::max(2 * gap_, face.GetTolerance().GetResolution());
+      const double part = isWithinGap ? kLargePart : kSame;
+      isKnown_ = std::abs(open.GetX()) < part * range.Size(0) && std::abs(open.GetY()) < part * range.Size(1);
       border.back().params[1] = border[first].params[0];
       border.back().ends[1] = border[first].ends[0];
       first = border.size();
