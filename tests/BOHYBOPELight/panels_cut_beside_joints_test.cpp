@@ -285,3 +285,25 @@ TEST_F(PanelsCutBesideJoints, ArePartedOverTheEndOfANarrowSheet) {
     CheckParts(panel, ProjectDown(line, panel), MeasureArea(panel), 0.05);
   }
 }
+
+// Right before the corner of three sheets it comes back over the joint, or it begins there.
+TEST_F(PanelsCutBesideJoints, ArePartedByACircleThatComesBackAtTheirCorner) {
+  constexpr double kRadius = 15;
+  for (const auto& [gap, x, y, turn] : {std::array{0.00023, 0.000115, 0.0, 0.053},
+                                        {0.001, 0.0, -0.002, -0.053},
+                                        {0.001, 0.0005, -0.002, 0.2},
+                                        {0.01, 0.005, -0.002, 0.5}}) {
+    SCOPED_TRACE(turn);
+    VyrBody* const panel =
+        Join({Keep(MakePartOfDome(*factory_, kSize, kSize, VyrMathO, {30, kSize, 0})),
+              Keep(MakePartOfDome(*factory_, kSize, kSize, {30 + gap, 0, 0}, {kSize, 40, 0})),
+              Keep(MakePartOfDome(*factory_, kSize, kSize, {30 + gap / 2, 40 + gap / 2, 0}, {kSize, kSize, 0}))});
+    const VyrMathVector aside(std::cos(turn), std::sin(turn), 0);
+    for (const double sense : {1, -1}) {
+      const VyrMathAxis axis(VyrMathPoint(30 + x, 40 + y, 50) - aside * kRadius, -aside, (kZ ^ aside) * sense,
+                             kZ * -sense);
+      VyrBody* const circle = Keep(MakeArcs(*factory_, axis, kRadius, 0, Vyr2PI));
+      CheckParts(panel, ProjectDown(circle, panel), MeasureArea(panel), 0.05);
+    }
+  }
+}

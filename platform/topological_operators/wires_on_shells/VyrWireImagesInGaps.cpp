@@ -135,6 +135,8 @@ void VyrWireImages::FollowGap(VyrEdge& gap, int number, std::vector<Piece>& foun
 
 bool VyrWireImages::GoOnToCorner(Piece& piece, int end, VyrEdge& gap) {
   if (piece.along || gap.GetCurve()->GetGap() <= resolution_) return false;
+  const VyrVertex* const reached = nodes_[piece.nodes[end]].sides[1].vertex;
+  if (reached && reached->IsBounding(&gap)) return false;  // it would come past that
   const double wanted = end == 0 ? steps_[piece.step].start : steps_[piece.step].end;
   const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
   const std::optional<VyrPlaceInGap> corner = VyrFindPlaceInGap(gap, GetSourcePoint(piece.step, wanted), direction);

@@ -25,6 +25,17 @@ VyrCrvParam FindNearest(const VyrEdgeCurve& curve, const VyrMathPoint& place) {
   return {VyrFindNearest(curve, place, limits.GetLow().GetParam(), limits.GetHigh().GetParam()), &curve};
 }
 
+// Between where something starts beside a face, in a corner or on its border, and another place on an edge.
+VyrVertex* FindCornerOnWay(const VyrContactSide& start, const VyrContactSide& other, const VyrFace& face) {
+  if (!other.edge || other.vertex) return nullptr;
+  if (start.vertex) return start.vertex->IsBounding(other.edge) ? start.vertex : nullptr;
+  VyrListPtrVyrCell corners;
+  if (start.edge && start.edge != other.edge && start.edge->IsBounding(&face) && other.edge->IsBounding(&face)) {
+    start.edge->GetCommonCells(other.edge, corners, 0);
+  }
+  return corners.Size() == 1 ? static_cast<VyrVertex*>(corners[1]) : nullptr;
+}
+
 }  // namespace
 
 void VyrWireImages::PutInOrder(Piece& piece, Piece& next) const {
@@ -299,14 +310,20 @@ void VyrWireImages::JoinOverGap(Piece& piece, Piece& next, const VyrListPtrVyrEd
     if (!side.edge || side.vertex) return true;
     return one.along ? side.edge == one.along : side.edge->IsBounding(one.face);
   };
-  // What begins in a corner would come past that, unless sheets overlap and it has passed the other one already.
+  // What begins in a corner, or behind it on the border of its face, would come past that, unless sheets overlap and it
+  // has passed the other one already.
   const Step& step = steps_[piece.step];
   const bool isOverlap = piece.step == next.step && (next.from - piece.to) * (step.end - step.start) < 0;
-  const auto passesCorner = [isOverlap](const VyrContactSide& side, const VyrContactSide& other) {
-    return !isOverlap && side.vertex && !other.vertex && other.edge && side.vertex->IsBounding(other.edge);
+  const auto findPassed = [isOverlap](const VyrContactSide& side, const VyrContactSide& other, const Piece& one) {
+    return isOverlap ? nullptr : FindCornerOnWay(side, other, *one.face);
+  };
+  const auto findCorner = [&] {
+    VyrVertex* const corner = FindCornerBetween(piece, next);
+    VyrVertex* const passed = corner ? corner : findPassed(to, from, next);
+    return passed ? passed : findPassed(from, to, piece);
   };
   const auto leadBack = [&] {
-    if ((endsInside && !startsInside) || !isBeside(from, next) || passesCorner(to, from) ||
+    if ((endsInside && !startsInside) || !isBeside(from, next) || findPassed(to, from, next) ||
         !GoOnTo(next, 0, GetPoint(piece, 1), gaps)) {
       return false;
     }
@@ -314,7 +331,7 @@ void VyrWireImages::JoinOverGap(Piece& piece, Piece& next, const VyrListPtrVyrEd
     return true;
   };
   if (((startsInside && !endsInside) || IsLongerCut(next, piece)) && leadBack()) return;
-  if ((endsInside || !startsInside) && isBeside(to, piece) && !passesCorner(from, to) &&
+  if ((endsInside || !startsInside) && isBeside(to, piece) && !findPassed(from, to, piece) &&
       GoOnTo(piece, 1, GetPoint(next, 0), gaps)) {
     piece.nodes[1] = next.nodes[0];
     return;
@@ -324,7 +341,7 @@ void VyrWireImages::JoinOverGap(Piece& piece, Piece& next, const VyrListPtrVyrEd
   if (!to.edge && from.edge) to = LayBesideJoint(next.nodes[0], GetPoint(next, 0), *from.edge);
   if (from.edge && from.edge == to.edge && !from.onEdge.IsUnset() && !to.onEdge.IsUnset()) {
     between.push_back(LeadAlong(piece, next));  // neither surface reaches so far
-  } else if (VyrVertex* const corner = FindCornerBetween(piece, next)) {
+  } else if (VyrVertex* const corner = findCorner()) {
     LeadRound(*corner, piece, next, between);
   } else if (layDown_ || GetPoint(piece, 1).DistanceTo(GetPoint(next, 0)) <= GetReach(gaps)) {
     next.nodes[0] = piece.nodes[1];
