@@ -28,3 +28,25 @@ TEST_F(MouldHalves, GiveALayerFromTheirPartingFace) {
   EXPECT_NEAR(taken, 2 * kRadius * kLength * kDeep, 1);
   EXPECT_NEAR(taken + MeasureVolume(Trim(lower, pushed, 1, -1)), MeasureVolume(lower), 0.01);
 }
+
+// Farther on they cross it again, at so flat an angle that nothing has any width in between.
+TEST_F(MouldHalves, GiveALayerWhoseWallsCrossTheRodAgain) {
+  constexpr double kDeep = 1;
+  for (const auto& [length, radius, high] : {std::tuple(65.2271, 29.271, 0.486843), {130.9143, 26.2531, 0.481234}}) {
+    VyrBody* const rod = Keep(Cylinder(AxisAt({0, 0, 0}, kZ, -kY), radius, length)(*factory_));
+    std::vector<VyrMathPoint> poles;
+    for (int i = 0; i < 20; ++i) {
+      poles.emplace_back(-20 + (length + 40) / 4 * (i % 5), (radius + 20) * (i / 5 - 1.5) / 1.5,
+                         high * std::sin(2.1 * (i % 5) + 1.3 * (i / 5)));
+    }
+    VyrSurface* const wave = Keep(factory_->CreateNurbsSurface(4, {0, 1}, {5, 5}, 3, {0, 1}, {4, 4}, poles));
+    VyrBody* const parting = Keep(MakeSurfaceBody(*factory_, wave, 1, 1));
+    VyrBody* const lower = Trim(rod, parting, 1, -1);
+    VyrPrismBasic layer(factory_, NewData(), Keep(SplitShell(parting, rod, -1)), -kZ, 0, kDeep);
+    layer.SetSurfacicResult(0);
+    layer.Run();
+    VyrBody* const pushed = Keep(layer.GetResult());
+    const double taken = MeasureVolume(Trim(lower, pushed, -1, -1));
+    EXPECT_NEAR(taken + MeasureVolume(Trim(lower, pushed, 1, -1)), MeasureVolume(lower), 0.01);
+  }
+}
