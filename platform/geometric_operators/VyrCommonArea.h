@@ -19,6 +19,10 @@ private:
   static constexpr double kTelling = 50;
 
   std::optional<double> MeasureBeside(const VyrTraceNode& at, double u, double v, double* x) const;
+  bool IsTogetherAround(const VyrTraceNode& at, double radius) const;
+  bool IsExactAround(const VyrTraceNode& at, double distance) const;
+  bool IsClearOfLimits(const double* x) const;
+  bool PartsFarther(const VyrTraceNode& at) const;
   bool MayPart(const VyrTraceNode& at, double radius) const;
   std::optional<bool> CompareAround(const VyrTraceNode& at, double distance) const;
 

@@ -5,10 +5,15 @@
 // The unknowns are u and v on the first surface, then on the second one; the traced point lies on the first. Closed
 // directions may be left by whole turns.
 
+// Where branches cross a contact the difference of the curvatures falls to nothing. Surfaces that hardly part are
+// traced close to that place, too.
+inline constexpr double kVyrHardlyParting = 1e-9;
+
 // Where two surfaces meet.
 class VyrMeetingEquations : public VyrTracedEquations {
 public:
   VyrMeetingEquations(const VyrGeoView& a, const VyrGeoView& b) : VyrTracedEquations(4), a_(a), b_(b) {}
+  double GetAmbiguousRatio() const override { return kVyrHardlyParting; }
   bool EvalMotion(const double* x, double* values, double* derivatives, Motion& motion) const override;
 
 private:
@@ -22,9 +27,7 @@ public:
   VyrContactEquations(const VyrGeoView& a, const VyrGeoView& b, double tolerance, double size)
       : VyrTracedEquations(4), a_(a), b_(b), tolerance_(tolerance), size_(size) {}
   void SetDirection(const VyrMathVector& along) const override { along_ = along; }
-  // Where another branch crosses the contact the difference of the curvatures falls to nothing. Surfaces that hardly
-  // part are traced close to that place, too.
-  double GetAmbiguousRatio() const override { return 1e-8; }
+  double GetAmbiguousRatio() const override { return kVyrHardlyParting; }
   bool EvalMotion(const double* x, double* values, double* derivatives, Motion& motion) const override;
 
 private:

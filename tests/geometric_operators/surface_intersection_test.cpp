@@ -393,7 +393,7 @@ TEST_F(SurfaceIntersection, TroughsOfOneFloorCrossInAnArc) {
     return Keep(factory_->CreateNurbsSurface(2, {0, 20}, {3, 3}, 1, {0, 50}, {2, 2}, poles));
   };
   const double arc = 10 * (std::sqrt(2.0) + std::asinh(1));
-  for (const double difference : {0.5, 0.05, 0.02}) {
+  for (const double difference : {0.5, 0.05, 0.02, 0.006}) {
     for (const bool isHalved : {false, true}) {
       const double there = isHalved ? difference : 0.8 * difference;
       const Result result = Intersect(makeTrough(5, 5, isHalved), makeTrough(5 - difference, 5 + there, isHalved));

@@ -73,7 +73,7 @@ void MoveInside(const TouchingPair& surfaces, VyrTraceNode& node) {
   const std::vector<VyrTraceAxis> axes = VyrGetAxes({&surfaces.a, &surfaces.b});
   for (int i = 0; i < 4; ++i) {
     for (const double end : axes[i].breaks) {
-      if (std::abs(node.x[i] - end) < surfaces.resolution / 100) node.x[i] = end;
+      if (std::abs(node.x[i] - end) < surfaces.resolution / 10) node.x[i] = end;
     }
     const double inside = std::clamp(node.x[i], axes[i].low, axes[i].high);
     if (axes[i].period == 0 && std::abs(node.x[i] - inside) < surfaces.resolution / 100) node.x[i] = inside;
@@ -103,7 +103,7 @@ VyrTraceNode FindNode(const TouchingPair& surfaces, const VyrTracer& tracer, Ben
 
 // A contact that has to stop in a node, as on a seam, is lost just before it: it goes on into it.
 bool EndInNode(const TouchingPair& surfaces, double usual, std::vector<VyrTraceNode>& nodes) {
-  constexpr double kNear = 1e-3;
+  constexpr double kLevel = 0.01, kNear = 1e-3;
   // Nodes crowd where it is lost: those differ by rounding only.
   const auto isClear = [&](const VyrTraceNode& node) {
     return node.point.DistanceTo(nodes.back().point) > surfaces.resolution;
@@ -111,13 +111,18 @@ bool EndInNode(const TouchingPair& surfaces, double usual, std::vector<VyrTraceN
   const auto clear = std::find_if(nodes.rbegin(), nodes.rend(), isClear);
   if (clear == nodes.rend()) return false;
   const auto last = MeasureBend(surfaces, nodes.back()), before = MeasureBend(surfaces, *clear);
-  if (!last || !before || std::abs(last->bend) > kNear * usual || before->bend == last->bend) return false;
-  VyrTraceNode& end = nodes.back();
+  if (!last || !before || std::abs(last->bend) > kLevel * usual || before->bend == last->bend) return false;
+  VyrTraceNode end = nodes.back();
   const double ahead = last->bend / (before->bend - last->bend) * end.point.DistanceTo(before->node.point);
   if (std::abs(ahead) > kNear * surfaces.size) return false;
   for (int i = 0; i < 4; ++i) end.x[i] += ahead * end.dx[i];
   end.point += end.tangent * ahead;
   MoveInside(surfaces, end);
+  const std::vector<VyrTraceAxis> axes = VyrGetAxes({&surfaces.a, &surfaces.b});
+  for (int i = 0; i < 4; ++i) {
+    if (axes[i].period == 0 && (end.x[i] < axes[i].low || end.x[i] > axes[i].high)) return false;
+  }
+  nodes.back() = end;
   return true;
 }
 
