@@ -307,3 +307,18 @@ TEST_F(PanelsCutBesideJoints, ArePartedByACircleThatComesBackAtTheirCorner) {
     }
   }
 }
+
+// One sheet ends a little before the other one. Between their corners, and farther from both than their gap is wide,
+// the circle begins.
+TEST_F(PanelsCutBesideJoints, ArePartedByACircleThatBeginsBetweenTheirCorners) {
+  constexpr double kStep = 0.002, kRadius = 10;
+  VyrBody* const panel = Join({Keep(MakePartOfDome(*factory_, kSize, kSize, {0, kStep, 0}, {30, kSize, 0})),
+                               Keep(MakePartOfDome(*factory_, kSize, kSize, {29.9998, -kStep, 0}, {kSize, kSize, 0}))});
+  for (const auto& [at, turn, sense] : {std::array{-0.001, 0.05, 1.0}, {0.0, 0.05, 1.0}, {-0.001, 0.4, -1.0}}) {
+    SCOPED_TRACE(at + turn);
+    const VyrMathVector aside(std::cos(turn), std::sin(turn), 0);
+    const VyrMathAxis axis(VyrMathPoint(30, at, 50) + aside * kRadius, aside, (kZ ^ aside) * sense, kZ * sense);
+    VyrBody* const circle = Keep(MakeArcs(*factory_, axis, kRadius, 0, Vyr2PI));
+    CheckParts(panel, ProjectDown(circle, panel), MeasureArea(panel), 0.05);
+  }
+}

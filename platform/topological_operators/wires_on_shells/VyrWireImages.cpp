@@ -372,7 +372,6 @@ bool IsWithin(const VyrVertex& corner, const VyrMathPoint& place) {
 VyrFacePlace VyrWireImages::LocateInCorner(const VyrFace* face, const VyrFacePlace& known, const VyrSurParam& at,
                                            bool isEndOfWire) const {
   const double gap = VyrFaceBorder::Get(face)->GetGap();
-  if (isEndOfWire && gap <= resolution_) return known;
   const VyrFacePlace place = VyrLocateInFace(face, at, nodes_.GetRoomInGap(gap));
   const bool isThere = !isEndOfWire || (place.vertex && IsWithin(*place.vertex, face->GetSurface()->EvalPoint(at)));
   return isThere ? place : known;
