@@ -77,6 +77,9 @@ private:
   // Whether the chains run round the place as round the region. Only without closed directions.
   bool IsRunRound(const VyrMathPoint2D& at) const;
   VyrMathBox GetBox() const;
+  // Of all chains, whichever turn the place is in. A hair-thin region may seem to hold what lies far away, as the near
+  // side and the far one are met in one place there.
+  bool IsClearOfBox(const VyrMathPoint2D& at) const;
   // Calls `visit` with the chains near a straight way.
   template <class Visit>
   void VisitChains(const VyrMathPoint2D& from, const VyrMathPoint2D& to, Visit visit) const;

@@ -248,6 +248,21 @@ TEST_F(FlatBorders, ATipWhoseSidesCrossThrowsNoShadow) {
   EXPECT_FALSE(border.IsInside({7.5, 5.2}));
 }
 
+// Its sides cross before they meet. On a surface that is closed both ways most places seemed to be inside.
+TEST_F(FlatBorders, AHairThinLensHoldsNothingFarAway) {
+  VyrTorus* const ring = Keep(factory_->CreateTorus(VyrMathAxis(), 7, 1.5, 0, Vyr2PI, 0, Vyr2PI));
+  VyrFlatBorder border(ring);
+  border.AddChain(Polygon(ring, {{11, 7.85},
+                                 {11.00025, 7.9},
+                                 {11.00025, 7.95},
+                                 {10.9995, 8.015},
+                                 {11, 8.033},
+                                 {11.0005, 8.015},
+                                 {10.99975, 7.95},
+                                 {10.99975, 7.9}}));
+  for (int i = 0; i < 40; ++i) EXPECT_FALSE(border.IsInside({1.03 * i, 7.95 + 0.07 * i})) << i;
+}
+
 TEST_F(FlatBorders, AHoleThatTouchesTheBorderIsInTheRegion) {
   VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane()));
   const auto makeBorder = [&](double angle, double reach) {

@@ -1,6 +1,7 @@
 #include "VyrFlatBorder.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <tuple>
 
@@ -353,10 +354,22 @@ bool VyrFlatBorder::IsRunRound(const VyrMathPoint2D& at) const {
   return std::lround(side_ * turn / Vyr2PI) > (hasOuter_ ? 0 : -1);
 }
 
+bool VyrFlatBorder::IsClearOfBox(const VyrMathPoint2D& at) const {
+  VyrMathPoint low, high;
+  if (!GetBox().GetExtremities(low, high)) return false;
+  const double lowest[] = {low.GetX(), low.GetY()}, highest[] = {high.GetX(), high.GetY()};
+  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+    const double room = period_[k] > 0 ? surface_->GetTolerance().GetResolution() : 0;
+    double place = VyrFlatChain::GetCoordinate(at, k);
+    if (period_[k] > 0) place -= std::floor((place - lowest[k] + room) / period_[k]) * period_[k];
+    return place < lowest[k] - room || place > highest[k] + room;
+  });
+}
+
 bool VyrFlatBorder::IsInside(const VyrMathPoint2D& at) const {
   if (chordCount_ == 0) return true;
   const bool isOpen = period_[0] <= 0 && period_[1] <= 0;
-  if (isOpen && hasOuter_ && !GetBox().IsContaining(VyrMathPoint(at.GetX(), at.GetY(), 0))) return false;
+  if (hasOuter_ && IsClearOfBox(at)) return false;
   // Targets spread over the border, but near ones on a long border, whose ways meet little of it. Where no answer is
   // clear, pieces may have passed one another: then it counts how often the border runs round the place.
   constexpr int kLong = 256;
