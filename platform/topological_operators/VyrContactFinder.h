@@ -38,6 +38,8 @@ public:
   // What two walls within the resolution of each other have in common with the other operand is a line there and back:
   // a cut parts both along it, a section has nothing there.
   void LeaveOutReturns() { leavesOutReturns_ = true; }
+  // Closed bodies are parted in rings only: of what hangs on these they just touch each other, which a section shows.
+  void LeaveOutTouchesOnRings() { leavesOutTouchesOnRings_ = true; }
   // Runs and puts one wire for each string and one vertex domain for each isolated vertex into the body. False when
   // nothing was found.
   bool FillBody();
@@ -60,6 +62,7 @@ private:
   VyrContacts contacts_;
   VyrWireCrossings::Options wireOptions_;
   bool leavesOutReturns_ = false;
+  bool leavesOutTouchesOnRings_ = false;
   std::vector<String> strings_;
   VyrListPtrVyrVertex isolated_;
   std::vector<VyrListPtrVyrEdge> rims_;

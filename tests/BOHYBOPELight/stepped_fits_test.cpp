@@ -1,7 +1,9 @@
 #include "BodyMeasures.h"
 #include "CutTest.h"
+#include "HybridFactories.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
+#include "VyrHybIntersect.h"
 
 namespace {
 
@@ -37,6 +39,16 @@ TEST_F(SteppedFits, PutAPinWhereItTouchesTheWiderBore) {
       {{{0, -0.0011872246, -4}, 5, 9, 1.4359}, {{-0.0005, 0, -2}, 5, 7, 0}, {{0, 0.0005952814, -2}, 4.9985, 3, 0}}};
   for (const auto& [narrow, wide, pin] : cases)
     ExpectFilled(Trim(BoredPlate({-20, -20, -10}, narrow), Pin(wide), 1, -1), pin, 0);
+}
+
+// A rod that is stuck in a wall lies on the floor before it: a cut leaves that line out, a section has it.
+TEST_F(SteppedFits, ShowWhereARodLiesOnTheFloor) {
+  VyrBody *const floor = Keep(MakeFreeShells(MakeBox(*factory_, {0, -10, -5}, 20, 20, 5))),
+                 *const wall = Keep(MakeFreeShells(MakeBox(*factory_, {0, -10, -1}, 5, 20, 11)));
+  VyrBody *const corner = Trim(floor, wall, 1, 1), *const rod =
+                                                       Keep(Cylinder(AxisAt({3, 0, 2}, kY, kZ), 2, 12)(*factory_));
+  const std::unique_ptr<VyrHybIntersect> section(VyrCreateTopIntersect(factory_, NewData(), corner, rod));
+  EXPECT_NEAR(MeasureLength(Run(*section, {corner, rod})), 4 * kPi + 10, 1e-3);
 }
 
 // Where the walls cross, the line between them passes the lower edge of the step right before it ends on the upper one.

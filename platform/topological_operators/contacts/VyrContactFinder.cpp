@@ -88,7 +88,7 @@ void VyrContactFinder::SettlePieces() {
   sifter.DropOverlaps();
   sifter.DropDeadEnds();
   if (leavesOutReturns_) sifter.DropReturns();
-  sifter.DropBetweenRings();
+  if (leavesOutTouchesOnRings_) sifter.DropBetweenRings();
   VyrThinWedges(contacts_).EndAtNodes();
   VyrNodeLayer(contacts_).LayBetweenCells();
   // What has come to a joint by that is cut where others end there.
