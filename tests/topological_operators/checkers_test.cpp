@@ -20,6 +20,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrFaceBoundaryIntersectionChecker.h"
+#include "VyrLine.h"
 #include "VyrLoop.h"
 #include "VyrLump.h"
 #include "VyrMacroPoint.h"
@@ -35,6 +36,7 @@
 #include "VyrShell.h"
 #include "VyrShellIntersectionChecker.h"
 #include "VyrSideBySide.h"
+#include "VyrSimCurve.h"
 #include "VyrSphere.h"
 #include "VyrTorus.h"
 #include "VyrVertex.h"
@@ -216,6 +218,21 @@ TEST_F(Checkers, AVertexGathersNoPointsFarApart) {
     }
     vertex->SetPoint(factory_->CreateMacroPoint(points));
     EXPECT_EQ(FindFaults(body).find("gap between an edge") != std::string::npos, apart > 1) << FindFaults(body);
+  }
+}
+
+// Where rims were joined, the curves of a crumb may run square to each other.
+TEST_F(Checkers, CurvesOfACrumbMayRunAnyWay) {
+  for (const double length : {0.002, 1.0}) {
+    VyrBody* const sheet = MakePolygonSheet({{0, 0}, {length, 0}, {length, 5}, {0, 5}});
+    VyrEdge* const edge = VyrCellsOf<VyrEdge>(sheet)[1];
+    const VyrListPtrVyrCurve curves{factory_->CreateLine(VyrMathO, VyrMathPoint(-0.1 * length, 0, length)),
+                                    edge->GetCurve()->GetCurve(1)};
+    VyrEdgeCurve* const curve = factory_->CreateSimCurve(curves, {1, 1});
+    const VyrCrvLimits range = curve->GetLimits();
+    edge->SetCurve(curve, 1, factory_->CreatePointOnEdgeCurve(curve, curve, range.GetLow()),
+                   factory_->CreatePointOnEdgeCurve(curve, curve, range.GetHigh()));
+    EXPECT_EQ(FindFaults(sheet).find("p-curve away") != std::string::npos, length > 0.5) << FindFaults(sheet);
   }
 }
 

@@ -68,8 +68,9 @@ bool RunTogether(const VyrEdge* edge, const VyrPCurve* pcurve) {
     const double way = curve->EvalFirstDerivative(at) * pcurve->EvalFirstDerivative(there);
     against += way * curve->GetOrientation(pcurve) < 0;
   }
-  // Where the curves have a corner one of them may have turned already.
-  return against <= 1 || curve->GetGap() <= 2 * resolution;
+  // Where the curves have a corner one of them may have turned already. Those of an edge no longer than the gap between
+  // them may run any way.
+  return against <= 1 || curve->GetGap() <= 2 * resolution || edge->GetLength() <= curve->GetGap();
 }
 
 // Whether a curve ends before the place. Lines go on a little where a gap was closed at their end.
