@@ -14,6 +14,12 @@
 class VyrContactFinder {
 public:
   using String = VyrContactString;
+  // What the contacts of two sets of shells are for. Where these only touch each other beside a crossing, a section and
+  // a cut want different lines:
+  // - two walls within the resolution of each other have a line there and back in common with the other operand. A cut
+  //   parts both along it, a section has nothing there;
+  // - closed bodies are parted in rings only. A section shows also what hangs on these.
+  enum class Purpose { Any, Section, Cut };
 
   VyrContactFinder(VyrBody* into, VyrSoftwareConfiguration* configuration);
 
@@ -33,13 +39,9 @@ public:
     wireOptions_.ignoresShared = true;
     wireOptions_.keepsStretches = keepsStretches;
   }
+  void SetPurpose(Purpose purpose) { purpose_ = purpose; }
   // Curves that were only tried go, after an error all that was made. The cells found belong to no domain.
   void Run();
-  // What two walls within the resolution of each other have in common with the other operand is a line there and back:
-  // a cut parts both along it, a section has nothing there.
-  void LeaveOutReturns() { leavesOutReturns_ = true; }
-  // Closed bodies are parted in rings only: of what hangs on these they just touch each other, which a section shows.
-  void LeaveOutTouchesOnRings() { leavesOutTouchesOnRings_ = true; }
   // Runs and puts one wire for each string and one vertex domain for each isolated vertex into the body. False when
   // nothing was found.
   bool FillBody();
@@ -61,8 +63,7 @@ private:
   VyrBody* into_;
   VyrContacts contacts_;
   VyrWireCrossings::Options wireOptions_;
-  bool leavesOutReturns_ = false;
-  bool leavesOutTouchesOnRings_ = false;
+  Purpose purpose_ = Purpose::Any;
   std::vector<String> strings_;
   VyrListPtrVyrVertex isolated_;
   std::vector<VyrListPtrVyrEdge> rims_;

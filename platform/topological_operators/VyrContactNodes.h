@@ -29,6 +29,8 @@ struct VyrContactSide {
   VyrCell* GetCell() const;
   // Whether the face holds it, also on its border.
   bool IsOn(const VyrFace* of) const;
+  // Two corners that no edge joins, or none of that face, if any is given.
+  bool IsCornerApartFrom(const VyrContactSide& other, const VyrFace* of = nullptr) const;
   // Takes over what is known better there.
   void Join(const VyrContactSide& other);
 };

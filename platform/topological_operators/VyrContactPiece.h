@@ -28,4 +28,6 @@ struct VyrContactPiece {
   std::optional<double> FindBeside(const VyrMathPoint& point) const;
   // Whether it does so nearer than that.
   bool Passes(const VyrMathPoint& point, double room) const;
+  // From end to end nearer than that.
+  bool StaysOnEdge(const VyrEdge& other, double room) const;
 };

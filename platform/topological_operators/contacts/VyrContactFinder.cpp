@@ -16,6 +16,7 @@
 #include "VyrOpenEnds.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
+#include "VyrPieceCutter.h"
 #include "VyrPieceSifter.h"
 #include "VyrPieceUniter.h"
 #include "VyrRef.h"
@@ -63,6 +64,7 @@ void VyrContactFinder::FindPieces() {
 }
 
 void VyrContactFinder::SettlePieces() {
+  VyrPieceCutter cutter(contacts_);
   VyrPieceSifter sifter(contacts_);
   VyrPieceUniter uniter(contacts_);
   VyrJointFollower joints(contacts_);
@@ -71,30 +73,30 @@ void VyrContactFinder::SettlePieces() {
   for (VyrContactPiece& piece : contacts_.pieces) contacts_.pieces.LayAlongEdges(piece);
   contacts_.pieces.SplitClosed();
   VyrThinWedges(contacts_).Close();
-  sifter.SplitAtNodes();
+  cutter.SplitAtNodes();
   // On joints pieces have nodes in common only when they are known to lie there.
-  if (joints.FollowEdgesBetweenEnds() || contacts_.operands.HasGaps()) sifter.SplitAtNodes();
-  if (VyrNarrowStrips(contacts_).Close()) sifter.SplitAtNodes();
-  if (sifter.LayAlongTips()) sifter.SplitAtNodes();
+  if (joints.FollowEdgesBetweenEnds() || contacts_.operands.HasGaps()) cutter.SplitAtNodes();
+  if (VyrNarrowStrips(contacts_).Close()) cutter.SplitAtNodes();
+  if (cutter.LayAlongTips()) cutter.SplitAtNodes();
   sifter.DropShort();
   sifter.DropCrumbs();
   uniter.Run();
   joints.FollowGaps();
   // What leads along a joint may pass where another piece ends on it.
-  if (contacts_.operands.HasGaps()) sifter.SplitAtNodes();
+  if (contacts_.operands.HasGaps()) cutter.SplitAtNodes();
   sifter.DropTouchesBeforeCrossings();
   VyrOpenEnds(contacts_).Link();
   uniter.Run();
   sifter.DropOverlaps();
   sifter.DropDeadEnds();
-  if (leavesOutReturns_) sifter.DropReturns();
-  if (leavesOutTouchesOnRings_) sifter.DropBetweenRings();
+  if (purpose_ == Purpose::Section) sifter.DropReturns();
+  if (purpose_ == Purpose::Cut) sifter.DropBetweenRings();
   VyrThinWedges(contacts_).EndAtNodes();
   VyrNodeLayer(contacts_).LayBetweenCells();
   // What has come to a joint by that is cut where others end there.
-  if (contacts_.operands.HasGaps()) sifter.SplitAtNodes();
+  if (contacts_.operands.HasGaps()) cutter.SplitAtNodes();
   VyrOpenEnds(contacts_).PartUpToBorders();
-  sifter.EndOnAllEdgesAlong();
+  cutter.EndOnAllEdgesAlong();
 }
 
 bool VyrContactFinder::FindBetweenFlatFaces() {

@@ -122,6 +122,16 @@ bool VyrContactSide::IsOn(const VyrFace* of) const {
   return cell && (cell == of || cell->IsBounding(of));
 }
 
+bool VyrContactSide::IsCornerApartFrom(const VyrContactSide& other, const VyrFace* of) const {
+  if (!vertex || !other.vertex || vertex == other.vertex) return false;
+  if (of && !(vertex->IsBounding(of) && other.vertex->IsBounding(of))) return false;
+  VyrListPtrVyrCell around;
+  vertex->GetBoundedCells(nullptr, around);
+  return std::ranges::none_of(around, [&](const VyrCell* cell) {
+    return cell->GetDimension() == 1 && other.vertex->IsBounding(cell) && (!of || cell->IsBounding(of));
+  });
+}
+
 void VyrContactSide::Join(const VyrContactSide& other) {
   if (!face) {
     face = other.face;

@@ -1,10 +1,14 @@
 #include "VyrContactPiece.h"
 
+#include <algorithm>
+#include <array>
+#include <cmath>
 #include <optional>
 
 #include "VyrCurveFoot.h"
 #include "VyrCurveLength.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrPCurve.h"
 
@@ -35,4 +39,10 @@ std::optional<double> VyrContactPiece::FindBeside(const VyrMathPoint& point) con
 bool VyrContactPiece::Passes(const VyrMathPoint& point, double room) const {
   const std::optional<double> at = FindBeside(point);
   return at && curve->EvalPoint({*at, curve}).DistanceTo(point) < room;
+}
+
+bool VyrContactPiece::StaysOnEdge(const VyrEdge& other, double room) const {
+  return std::ranges::all_of(std::array{0.5, 0.0, 0.25, 0.75, 1.0}, [&](double ratio) {
+    return VyrGetDistanceFrom(other, curve->EvalPoint({std::lerp(from, to, ratio), curve})) < room;
+  });
 }

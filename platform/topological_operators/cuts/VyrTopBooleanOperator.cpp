@@ -132,7 +132,7 @@ VyrBody* VyrTopBooleanOperator::IntersectShells(VyrBody* a, VyrBody* b, VyrShell
   VyrContactFinder finder(result, GetSoftwareConfiguration());
   finder.SetOperand(0, GetOperand(a, onlyA, 2));
   finder.SetOperand(1, GetOperand(b, onlyB, 2));
-  cutFollows ? finder.LeaveOutTouchesOnRings() : finder.LeaveOutReturns();
+  finder.SetPurpose(cutFollows ? VyrContactFinder::Purpose::Cut : VyrContactFinder::Purpose::Section);
   VyrBody* const filled = FillResult(finder, result, GetJournal());
   if (filled && confusionBorders) {
     for (const VyrListPtrVyrEdge& rim : finder.GetRims()) confusionBorders->Append(new VyrListPtrVyrEdge(rim));
