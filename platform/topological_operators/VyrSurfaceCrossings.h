@@ -91,6 +91,8 @@ private:
   void AddPieceOf(const Branch& branch, Stop& start, Stop& end);
   // Where the branch is shorter than the way along a joint between the same nodes.
   void AddWayOfJoint(const Piece& piece);
+  // What leaves the face right behind a node has most of its way outside. It ends at the joint that it crosses there.
+  bool EndAtJoint(const Branch& branch, Stop& stop, const Stop& from) const;
   // Beside a pole the branch may turn round its vertex within the resolution: on the way to `to` it starts behind that.
   double FindEndBeforeTurn(const Branch& branch, const Stop& stop, double to) const;
   // Of the spans what lies in the face. Between these the branch is in the gap of a joined edge, which is noted.

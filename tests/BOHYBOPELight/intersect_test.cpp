@@ -7,10 +7,13 @@
 #include "JoinedSheets.h"
 #include "MovedBody.h"
 #include "PatchBody.h"
+#include "PrimitiveFactories.h"
 #include "SplitFactories.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
+#include "VyrCellsOf.h"
 #include "VyrCreatePolyBody.h"
+#include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrExtHybIntersect.h"
 #include "VyrHybExtrapolationMode.h"
@@ -25,8 +28,10 @@
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
 #include "VyrPrismBasic.h"
+#include "VyrSurLimits.h"
 #include "VyrSurface.h"
 #include "VyrTessSettings.h"
+#include "VyrVertex.h"
 #include "WavySheets.h"
 
 namespace {
@@ -530,6 +535,24 @@ TEST_F(Intersections, EndWhereASolidHasNoWidthLeft) {
     const std::unique_ptr<VyrHybSplit> split(
         VyrCreateTopSplitShell(factory_, NewData(), body, sheet, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
     EXPECT_NEAR(MeasureArea(Run(*split, {body, sheet})), MeasureArea(body) / 2, 0.01);
+  }
+}
+
+// The sheet lies flat to the wall, and leaves the round side over the border right behind their joint.
+TEST_F(Intersections, LeadOverAJointToABorderCloseBy) {
+  const VyrMathAxis axis({2 - 0.0005, 0, 0}, -kX, -kZ, -kY);
+  VyrSurface* const round = factory_->CreateCylinder(axis, 2, -0.5, 2, -20, 20);
+  const VyrSurLimits below({0, -10, round}, {1, 0, round});
+  VyrBody* const side = Keep(VyrCreateSkin(factory_, NewData(), round, &below));
+  VyrBody* const wall = Keep(MakeSheet(*factory_, VyrMathO, kY * 10, kZ * 5));
+  VyrBody* const shell = Keep(JoinSheets({wall, side}, 0.0075));
+  const VyrMathVector up(0, -0.657, 0.754), across(-0.0926, 0.9957, 0);
+  const VyrMathPoint corner = VyrMathPoint(0, 9.97, 0) - up * 8 - across * 20;
+  const VyrBody* const section = Intersect(shell, Keep(MakeSheet(*factory_, corner, up * 16, across * 40)));
+  ASSERT_TRUE(section);
+  for (const VyrVertex* const vertex : VyrCellsOf<VyrVertex>(section)) {
+    const bool isOnJoint = std::abs(vertex->GetMathPoint().GetZ()) < 0.001;
+    EXPECT_EQ(vertex->GetNbBoundedCells(section), isOnJoint ? 2 : 1);
   }
 }
 

@@ -574,6 +574,25 @@ bool VyrSurfaceCrossings::EndsOutside(const Branch& branch, Stop& stop, const St
   });
 }
 
+bool VyrSurfaceCrossings::EndAtJoint(const Branch& branch, Stop& stop, const Stop& from) const {
+  if (stop.node >= 0 || from.node < 0) return false;
+  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+    const VyrEdge* const edge = nodes_[from.node].sides[k].edge;
+    if (!edge || operands_[k].gap <= 0) return false;
+    return std::ranges::any_of(operands_.GetFacesBeside(k, edge), [&](const VyrFace* face) {
+      if (face->GetSurface() != branch.pcurves[k]->GetSurface()) return false;
+      const auto parts = TrimWay(branch, from, stop, k, face);
+      if (parts.size() < 2 || parts.front().position != -1) return false;
+      const VyrCrvParam border(parts.front().end.at, branch.pcurves[k]);
+      const double at = branch.curve->ConvertParam(border, branch.curve).GetParam();
+      const int node = FindSeamNode(branch, at);
+      if (node < 0 || node == from.node) return false;
+      stop = {at, node, branch.GetPoint(at).DistanceTo(nodes_[node].point)};
+      return true;
+    });
+  });
+}
+
 double VyrSurfaceCrossings::FindEndBeforeTurn(const Branch& branch, const Stop& stop, double to) const {
   constexpr double kBefore = 3;  // in distances from the vertex
   constexpr double kSameWay = 0.8;
@@ -601,7 +620,12 @@ void VyrSurfaceCrossings::AddPieceOf(const Branch& branch, Stop& start, Stop& en
   Piece piece{branch.curve, start.at, end.at, {}, {}, {branch.pcurves[0], branch.pcurves[1]}};
   Beneath beneath[2];
   const auto isOnBoth = [&] { return FindBeneath(0, piece, beneath[0]) && FindBeneath(1, piece, beneath[1]); };
-  if (!isOnBoth()) return;
+  if (!isOnBoth()) {
+    if (!EndAtJoint(branch, start, end) && !EndAtJoint(branch, end, start)) return;
+    piece.from = start.at;
+    piece.to = end.at;
+    if (!isOnBoth()) return;
+  }
   if (EndsOutside(branch, start, end, beneath) || EndsOutside(branch, end, start, beneath)) return;
   // The ends may have moved to the border of one face, beyond that of the other one.
   const bool isWhole = piece.from == start.at && piece.to == end.at;
