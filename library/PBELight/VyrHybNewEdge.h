@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <map>
 #include <memory>
 #include <optional>
 #include <span>
@@ -223,14 +224,20 @@ private:
     const VyrCurve* bent = nullptr;  // the curve of which that was measured
   };
   Measures& NeedMeasures() const;
-  // The merge that has taken the edge, and the pieces before and after it.
-  struct Taken {
-    VYR_IN_BLOCK_POOL()
+  // What merges have taken of one input edge and left of it, in the order of one of its curves. All pieces know it: of
+  // a long edge thousands of parts may go one after the other.
+  struct Rests {
+    struct Taken {
+      double to;
+      VyrHybNewEdge* before;  // the piece between it and the part taken before
+    };
     VyrCurve* curve;
-    VyrCrvLimits part;
-    std::array<VyrHybNewEdge*, 2> rests;
-    short sense;  // of the curve along the edge
+    short sense;                         // of the curve along the edge
+    std::multimap<double, Taken> taken;  // by where it begins
+    VyrHybNewEdge* last;
   };
+  void NoteTaken(VyrCurve* curve, const VyrCrvLimits& part, short sense, const std::array<VyrHybNewEdge*, 2>& pieces);
+  VyrCrvLimits GetLimitsInRests(VyrCurve* curve, const VyrCrvLimits& part) const;
   void TrackOrientationProblem();
   void DumpDestruction() const;
   bool IsShorterThan(double tolerance) const;
@@ -249,7 +256,7 @@ private:
   VyrFewList<VyrHybNewEdge*> images_;
   mutable std::optional<double> angle_;
   mutable std::unique_ptr<Measures> measures_;  // null until one is asked for
-  std::unique_ptr<Taken> taken_;
+  std::shared_ptr<Rests> rests_;                // none while the edge is whole, or when nothing is left of it
   std::optional<int> degeneracy_;
   bool shared_ = false, excluded_ = false, initial_ = false, initialBorder_ = false, twiceInLoop_ = false;
   bool convexity_ = false, nonManifold_ = false, hiddenSeam_ = false, inError_ = false, otherSide_ = false;

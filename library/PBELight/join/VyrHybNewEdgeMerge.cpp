@@ -325,7 +325,7 @@ VyrHybNewEdge* VyrHybNewEdge::CreateMergedEdge(VyrHybNewEdge* edge1, VyrHybNewEd
     edges[k]->SplitRemainders(merged, orientations[k], part.curves[k], part.limits[k], remainders[k], true);
     if (!edges[k]->borders_.empty()) VyrKronull();
     edges[k]->Remove(1);
-    edges[k]->taken_.reset(new Taken{part.curves[k], part.limits[k], remainders[k], sense});
+    edges[k]->NoteTaken(part.curves[k], part.limits[k], sense, remainders[k]);
     for (VyrHybNewEdge* piece : remainders[k]) {
       if (piece) piece->shared_ = shared;
     }
@@ -396,17 +396,37 @@ void VyrHybNewEdge::SplitRemainders(VyrHybNewEdge* target, short orientation, co
   }
 }
 
-VyrHybNewEdge* VyrHybNewEdge::FindRest(VyrCurve* curve, const VyrCrvLimits& part) {
-  const double tolerance = GetCells().GetParametricTolerance();
-  VyrHybNewEdge* edge = this;
-  while (edge && edge->taken_) {
-    const Taken& taken = *edge->taken_;
-    const VyrCrvLimits sought = curve == taken.curve ? part : edge->curve_->ConvertLimits(part, taken.curve);
-    const bool isBelow = sought.GetHigh().GetParam() < taken.part.GetLow().GetParam() + tolerance;
-    if (!isBelow && sought.GetLow().GetParam() < taken.part.GetHigh().GetParam() - tolerance) return nullptr;
-    edge = taken.rests[isBelow == (taken.sense == 1) ? 0 : 1];
+VyrCrvLimits VyrHybNewEdge::GetLimitsInRests(VyrCurve* curve, const VyrCrvLimits& part) const {
+  return curve == rests_->curve ? part : curve_->ConvertLimits(part, rests_->curve);
+}
+
+void VyrHybNewEdge::NoteTaken(VyrCurve* curve, const VyrCrvLimits& part, short sense,
+                              const std::array<VyrHybNewEdge*, 2>& pieces) {
+  if (!rests_) {
+    if (!pieces[0] && !pieces[1]) return;
+    rests_ = std::make_shared<Rests>(Rests{curve, sense, {}, this});
   }
-  return edge && !edge->IsRemoved() ? edge : nullptr;
+  for (VyrHybNewEdge* const piece : pieces) {
+    if (piece) piece->rests_ = rests_;
+  }
+  const VyrCrvLimits own = GetLimitsInRests(curve, part);
+  const double from = own.GetLow().GetParam(), to = own.GetHigh().GetParam();
+  const auto next = rests_->taken.upper_bound(0.5 * (from + to));
+  const bool isForward = rests_->sense == 1;
+  (next == rests_->taken.end() ? rests_->last : next->second.before) = pieces[isForward ? 1 : 0];
+  rests_->taken.emplace_hint(next, from, Rests::Taken{to, pieces[isForward ? 0 : 1]});
+}
+
+VyrHybNewEdge* VyrHybNewEdge::FindRest(VyrCurve* curve, const VyrCrvLimits& part) {
+  if (!rests_) return IsRemoved() ? nullptr : this;
+  const double tolerance = GetCells().GetParametricTolerance();
+  const VyrCrvLimits sought = GetLimitsInRests(curve, part);
+  const double from = sought.GetLow().GetParam(), to = sought.GetHigh().GetParam();
+  const auto next = rests_->taken.upper_bound(0.5 * (from + to));
+  if (next != rests_->taken.end() && to >= next->first + tolerance) return nullptr;
+  if (next != rests_->taken.begin() && from < std::prev(next)->second.to - tolerance) return nullptr;
+  VyrHybNewEdge* const rest = next == rests_->taken.end() ? rests_->last : next->second.before;
+  return rest && !rest->IsRemoved() ? rest : nullptr;
 }
 
 void VyrHybNewEdge::CutInTwo(VyrHybNewEdge*& first, VyrHybNewEdge*& second) {
