@@ -570,6 +570,8 @@ void VyrWireImages::UniteBeside(const std::array<int, 2>& ends) {
   };
   const bool isOnePlace = nodes_[ends[0]].point.DistanceTo(nodes_[ends[1]].point) < GetWidestReach();
   if (ends[0] == ends[1] || !isOnePlace || !isHeld(ends[0]) || !isHeld(ends[1])) return;
+  const auto linksBoth = [&](const Piece& one) { return std::ranges::is_permutation(one.nodes, ends); };
+  if (std::ranges::any_of(pieces_, linksBoth)) return;
   // A corner is the place of what goes on along another edge there.
   const auto getDimension = [&](int node) { return nodes_[node].sides[1].GetCell()->GetDimension(); };
   const bool staysFirst = getDimension(ends[0]) <= getDimension(ends[1]);
