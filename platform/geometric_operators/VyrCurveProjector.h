@@ -66,6 +66,11 @@ private:
   void Trace(const VyrTraceNode& foot);
   void TraceOutline(const VyrTraceNode& foot, double room);
   void CutWhereTurning(std::vector<VyrTraceNode> nodes);
+  int FindChangeOfSide(const std::vector<VyrTraceNode>& nodes, int& last) const;
+  // False where there is nothing new to stop at.
+  bool StopWhereTouching(const std::vector<VyrTraceNode>& nodes);
+  // Of a place of the curve that lies on the surface.
+  bool FindOnSurface(double t, VyrTraceNode& node);
   void CutAtOutline(std::vector<VyrTraceNode> nodes);
   void EndInPole(std::vector<VyrTraceNode>& nodes);
   void AddImage(std::vector<VyrTraceNode> nodes);
@@ -85,6 +90,7 @@ private:
   std::unique_ptr<VyrTracer> outlineTracer_;
   std::vector<Image> images_;
   std::vector<Point> points_;
+  std::vector<VyrMathPoint> touches_;  // at which traces stop
   // All that was followed, also what gave no image.
   std::vector<std::vector<VyrTraceNode>> traces_;
 };

@@ -290,6 +290,19 @@ TEST_F(Projections, OfACircleThatTouchesAnOutlineStayOnTheirSides) {
   }
 }
 
+// Where the circle touches the outline of its ball from one side, its two images touch each other.
+TEST_F(Projections, OfACircleOfABallThatTouchesItsOutlineAreFoundOnce) {
+  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, {}, 5)));
+  const double height = 5 / std::sqrt(2), degree = kPi / 180;
+  for (const auto& [from, to] : {std::pair(150, 330), std::pair(100, 200), std::pair(175, 300), std::pair(60, 185)}) {
+    SCOPED_TRACE(from);
+    VyrBody* const arc =
+        Keep(MakeArcs(*factory_, AxisAt({0, 0, height}, kX, kY), height, from * degree, to * degree, 1));
+    const VyrBody* const images = Project(arc, ball, VyrMathDirection(1, 0, 1));
+    EXPECT_NEAR(MeasureLength(images), 2 * height * (to - from) * degree, 1e-3);
+  }
+}
+
 // A ramp of 1,000 faces. Each edge of the image comes from the line and from the face on which it lies.
 TEST_F(Projections, OfALineOverAThousandFacesArriveWhole) {
   std::vector<VyrMathPoint> profile;

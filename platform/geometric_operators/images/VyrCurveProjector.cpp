@@ -133,6 +133,12 @@ public:
     if (!Eval(node.x, values, derivatives) || std::abs(values[1]) < room) return 0;
     return values[1] > 0 ? 1 : -1;
   }
+  // 0 on the outline, and of the same sign all over one side of the surface.
+  double GetSlant(const VyrTraceNode& node) const {
+    double values[2] = {}, derivatives[6];
+    Eval(node.x, values, derivatives);
+    return values[1];
+  }
   // How far the curve passes beside the outline.
   double GetDistance(const VyrTraceNode& node) const {
     VyrGeoJet c;
@@ -178,6 +184,7 @@ void VyrCurveProjector::Run() {
   images_.clear();
   points_.clear();
   traces_.clear();
+  touches_.clear();
   equations_->SetBound(bound_);
   if (!MayHaveImage(curveTree_[VyrPieceTree::kWhole], tree_[VyrPieceTree::kWhole], 0)) return;
   const double size =
@@ -203,8 +210,11 @@ void VyrCurveProjector::Sample() {
     // From the inside out: an image of the whole curve is then found at once, away from its ends.
     for (int i = 0; i <= kSamples; ++i) {
       const int step = i % 2 == 0 ? kSamples / 2 + i / 2 : kSamples / 2 - (i + 1) / 2;
+      const double t = std::lerp(places[k], places[k + 1], double(step) / kSamples);
       std::vector<VyrTraceNode> feet;
-      FindFeet(std::lerp(places[k], places[k + 1], double(step) / kSamples), feet);
+      FindFeet(t, feet);
+      // Beside a touch both feet are found as one.
+      if (VyrTraceNode own; !touches_.empty() && FindOnSurface(t, own)) feet.push_back(own);
       for (const VyrTraceNode& foot : feet) {
         // On the outline itself the equations say anything about the way.
         const bool isOnOutline = outline_ && outline_->GetSide(foot, resolution_) == 0;
@@ -435,6 +445,7 @@ void VyrCurveProjector::Trace(const VyrTraceNode& foot) {
     if (centre_) equations_->SetSide(*centre_, IsBeforeCentre(foot) ? 1 : -1);
     tracer_->TraceBothWays(start, nodes);
     if (centre_) equations_->SetSide(*centre_, 0);
+    if (StopWhereTouching(nodes)) return Trace(foot);
     CutWhereTurning(std::move(nodes));
     return;
   }
@@ -494,30 +505,83 @@ void VyrCurveProjector::CutWhereTurning(std::vector<VyrTraceNode> nodes) {
   CutAtOutline(std::move(part));
 }
 
-// Where the curve touches the outline, its images on both sides of the surface cross, and a trace goes over to the
-// other one.
-void VyrCurveProjector::CutAtOutline(std::vector<VyrTraceNode> nodes) {
-  int last = -1, side = 0;
+// The first node that lies on the other side of the surface than the last one before it of which the side is sure; 0
+// for none.
+int VyrCurveProjector::FindChangeOfSide(const std::vector<VyrTraceNode>& nodes, int& last) const {
+  int side = 0;
   for (int i = 0; outline_ && i < static_cast<int>(nodes.size()); ++i) {
     const int there = outline_->GetSide(nodes[i], resolution_);
     if (there == 0) continue;
-    if (there == -side) {
-      VyrTraceNode crossing = nodes[i], middle;
-      double low = 0, high = 1;
-      for (int halving = 0; halving < 40 && tracer_->FindBetween(nodes[last], nodes[i], (low + high) / 2, middle);
-           ++halving) {
-        crossing = middle;
-        (outline_->GetSide(middle, 0) == there ? high : low) = (low + high) / 2;
-      }
-      std::vector<VyrTraceNode> rest(nodes.begin() + i, nodes.end());
-      rest.insert(rest.begin(), crossing);
-      nodes.resize(last + 1);
-      nodes.push_back(crossing);
-      AddImage(std::move(nodes));
-      return CutAtOutline(std::move(rest));
-    }
+    if (there == -side) return i;
     last = i;
     side = there;
+  }
+  return 0;
+}
+
+// A curve on the surface is its own image. Where it touches the outline from one side the other image touches it, too,
+// and a trace may go over from one to the other: it is to end there.
+bool VyrCurveProjector::StopWhereTouching(const std::vector<VyrTraceNode>& nodes) {
+  int last = 0;
+  const int next = FindChangeOfSide(nodes, last);
+  VyrTraceNode touch, other;
+  if (next == 0 || !FindOnSurface(nodes[last].x[0], touch) || !FindOnSurface(nodes[next].x[0], other)) return false;
+  const double sense = outline_->GetSlant(touch);
+  if (sense * outline_->GetSlant(other) <= 0) return false;
+  double low = std::min(touch.x[0], other.x[0]), high = std::max(touch.x[0], other.x[0]);
+  for (int part = 0; part < 60; ++part) {
+    const double first = std::lerp(low, high, 0.4), second = std::lerp(low, high, 0.6);
+    if (!FindOnSurface(first, touch) || !FindOnSurface(second, other)) return false;
+    const bool isBehind = (outline_->GetSlant(touch) - outline_->GetSlant(other)) * sense > 0;
+    (isBehind ? low : high) = isBehind ? first : second;
+  }
+  const bool isKnown = std::ranges::any_of(
+      touches_, [&](const VyrMathPoint& known) { return known.DistanceTo(touch.point) < 2 * resolution_; });
+  if (isKnown || !outline_->IsOn(touch, resolution_)) return false;
+  VyrGeoJet curve, surface;
+  curve_->Eval(touch.x, 1, curve);
+  VyrEvalTurned(*surface_, touch.x + 1, 1, surface);
+  touch.tangent = curve.d[0];
+  const double speed = touch.tangent.Normalize();
+  if (speed == 0 || !VyrSolveInTangentPlane(surface, touch.tangent, touch.dx[1], touch.dx[2])) return false;
+  touch.dx[0] = 1 / speed;
+  touches_.push_back(touch.point);
+  std::vector<VyrTraceNode> back{touch};
+  VyrReverse(back);
+  tracer_->AddStop(touch);
+  tracer_->AddStop(back.front());
+  return true;
+}
+
+bool VyrCurveProjector::FindOnSurface(double t, VyrTraceNode& node) {
+  VyrPieceTree point(VyrMakeView(curve_->EvalPoint(&t)));
+  VyrGeoPlace place;
+  if (!VyrFindNearest(point, tree_, resolution_ / 10, place)) return false;
+  node.x[0] = t;
+  std::copy(place.b, place.b + 2, node.x + 1);
+  node.point = place.onB;
+  return true;
+}
+
+// Where the curve touches the outline, its images on both sides of the surface cross, and a trace goes over to the
+// other one.
+void VyrCurveProjector::CutAtOutline(std::vector<VyrTraceNode> nodes) {
+  int last = 0;
+  if (const int next = FindChangeOfSide(nodes, last)) {
+    VyrTraceNode crossing = nodes[next], middle;
+    const int there = outline_->GetSide(crossing, resolution_);
+    double low = 0, high = 1;
+    for (int halving = 0; halving < 40 && tracer_->FindBetween(nodes[last], nodes[next], (low + high) / 2, middle);
+         ++halving) {
+      crossing = middle;
+      (outline_->GetSide(middle, 0) == there ? high : low) = (low + high) / 2;
+    }
+    std::vector<VyrTraceNode> rest(nodes.begin() + next, nodes.end());
+    rest.insert(rest.begin(), crossing);
+    nodes.resize(last + 1);
+    nodes.push_back(crossing);
+    AddImage(std::move(nodes));
+    return CutAtOutline(std::move(rest));
   }
   AddImage(std::move(nodes));
 }
