@@ -78,6 +78,7 @@ private:
   // From one edge of its face to another one there.
   bool PartsNarrowSheet(const Piece& piece, int operand) const;
   bool RunsAlongEdge(const Piece& piece, int operand, const VyrEdge& edge, double room) const;
+  bool LeadsAcrossGap(const Piece& piece, const VyrEdge& edge) const;
   // Whether they lie in faces of an operand, and not in the gap of a joint between these.
   bool AreApart(const Piece& first, const Piece& second, int operand) const;
   // The edge that two pieces have in common on an operand, or that parts them there.

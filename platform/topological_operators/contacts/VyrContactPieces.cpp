@@ -234,6 +234,15 @@ double VyrContactPieces::GetRoomBetweenCorners(const Piece& piece, int number) c
   return room;
 }
 
+// From one sheet to the other, at one place of the edge.
+bool VyrContactPieces::LeadsAcrossGap(const Piece& piece, const VyrEdge& edge) const {
+  const double gap = VyrGetGapOf(&edge), length = piece.GetLength();
+  if (gap <= resolution_ || length <= 2 * resolution_ || length > nodes_.GetReachAcross(gap)) return false;
+  const VyrMathPoint &start = nodes_[piece.nodes[0]].point, &end = nodes_[piece.nodes[1]].point;
+  return piece.nodes[0] != piece.nodes[1] &&
+         VyrGetFootOn(edge, start).DistanceTo(VyrGetFootOn(edge, end)) < resolution_;
+}
+
 // What leads from one place of an edge to another one and never gets clear of it would leave a face without width.
 VyrEdge* VyrContactPieces::FindEdgeAlong(int number, const Piece& piece, bool isStrict) const {
   if (piece.supports[number]->GetDimension() < 2) return nullptr;
@@ -257,7 +266,7 @@ VyrEdge* VyrContactPieces::FindEdgeAlong(int number, const Piece& piece, bool is
     if (!(end.vertex ? end.vertex->IsBounding(edge) : end.edge == edge)) continue;
     const double along = GetRoomAlong(*edge, piece.supports[1 - number]);
     const double room = isStrict ? resolution_ : std::max({along, atCorners + resolution_, beside});
-    if (RunsAlongEdge(piece, number, *edge, room)) return edge;
+    if (RunsAlongEdge(piece, number, *edge, room) && !LeadsAcrossGap(piece, *edge)) return edge;
   }
   return nullptr;
 }
