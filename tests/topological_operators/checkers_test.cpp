@@ -236,6 +236,18 @@ TEST_F(Checkers, CurvesOfACrumbMayRunAnyWay) {
   }
 }
 
+// The last side was moved to a neighbour's, nearly a resolution away. Where it ends the tip is narrower again.
+TEST_F(Checkers, ATipMayBeWiderAtItsCornerThanBehind) {
+  PatchBody patch(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  const auto makeSide = [&](const VyrMathPoint2D& from, const VyrMathPoint2D& to) -> PatchBody::Side {
+    return {factory_->CreatePLine(plane, {from.GetX(), from.GetY(), plane}, {to.GetX(), to.GetY(), plane})};
+  };
+  patch.AddFace(plane, {{makeSide({0, 0}, {10, 0}), makeSide({10, 0}, {10, 0.5}), makeSide({10, 0.5}, {1, 0.0002}),
+                         makeSide({1, 0.0011}, {0, 0.0009})}});
+  EXPECT_EQ(FindFaults(Keep(patch.MakeShell())), "");
+}
+
 // Each box is a skin: that of a solid of its own, or a hollow in the solid before it.
 TEST_F(Checkers, SkinsLieInEachOtherAsMatterCan) {
   struct Skin {

@@ -59,6 +59,17 @@ bool PartsFrom(const VyrFace& face, const VyrEdge& edge, const VyrVertex& from, 
   return false;
 }
 
+// How far apart two edges end at a vertex that joins them.
+double MeasureApart(const VyrFace& face, const VyrEdge& a, const VyrEdge& b, const VyrVertex& at) {
+  const auto getEnd = [&](const VyrEdge& edge) {
+    const VyrCurve* const image = GetImage(face, edge);
+    VyrCrvParam start, end;
+    edge.GetEndParams(start, end);
+    return image->EvalPoint(edge.GetCurve()->ConvertParam(edge.GetStartVertex() == &at ? start : end, image));
+  };
+  return getEnd(a).DistanceTo(getEnd(b));
+}
+
 // Where the border touches itself there are several.
 VyrListPtrVyrEdge FindNext(const VyrFace& face, const VyrVertex* at, const VyrEdge* last) {
   VyrListPtrVyrCell around;
@@ -96,7 +107,9 @@ VyrFlatTips::VyrFlatTips(const VyrFace& face, VyrEdge& border, double tolerance)
     for (VyrEdge* const next : FindNext(face, corner, &border)) {
       const std::vector<Step> steps = WalkAlong(face, border, corner, next, tolerance);
       const auto leaves = [&](const Step& step) {
-        return PartsFrom(face, *step.edge, *step.from, border, tolerance / 2);
+        // The vertex may join ends that lie apart: then the next edge begins beside the border.
+        const double apart = step.from == corner ? MeasureApart(face, *step.edge, border, *corner) : 0;
+        return PartsFrom(face, *step.edge, *step.from, border, apart + tolerance / 2);
       };
       // A strip that is only just wide enough to be a face may have tips as well.
       const auto end = std::find_if(steps.begin(), steps.end(), leaves);
