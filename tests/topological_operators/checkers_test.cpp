@@ -15,6 +15,7 @@
 #include "VyrCellsOf.h"
 #include "VyrCheckerBody.h"
 #include "VyrCone.h"
+#include "VyrCrossingDepth.h"
 #include "VyrCylinder.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -564,6 +565,21 @@ TEST_F(Checkers, WhatBeginsAlongABorderMayLeadThroughTheFace) {
                                     : MakePolygonSheet({{5, 0}, {10, 0}, {10, 10}, {0, 10}, {0, 5}, {5, 5}});
     VyrBody* const wall = Keep(MakeSheet(*factory_, {5, 2, -1}, {0, 6, 0}, {0, 0, 2}));
     EXPECT_TRUE(VyrDoFacesCross(VyrCellsOf<VyrFace>(sheet)[1], VyrCellsOf<VyrFace>(wall)[1])) << isBefore;
+  }
+}
+
+// Between both lines the sheet dips into the rod by next to nothing: on either side of each it leaves the rod.
+TEST_F(Checkers, WhatDipsIntoARodByNextToNothingTouchesIt) {
+  VyrBody* const rod = Keep(MakeCylinder(*factory_, VyrMathAxis(), 4, 11));
+  for (const double depth : {1e-5, 5e-4, 1e-2}) {
+    const double y = 4 - depth, x = std::sqrt(16 - y * y);
+    VyrBody *const sheet = Keep(MakeSheet(*factory_, {-3, y, 1}, {6, 0, 0}, {0, 0, 9})),
+                   *const line = Keep(MakePolyline(*factory_, {{x, y, 2}, {x, y, 9}}));
+    const VyrFace& face = *VyrCellsOf<VyrFace>(sheet)[1];
+    const auto touches = [&](const VyrFace* wall) {
+      return wall->GetSurface()->GetTypeId() != VyrCylinder::kTypeId || VyrCrossWithin(*wall, face, *line, 1e-3);
+    };
+    EXPECT_EQ(std::ranges::all_of(VyrCellsOf<VyrFace>(rod), touches), depth < 1e-3) << depth;
   }
 }
 

@@ -14,9 +14,12 @@
 
 namespace {
 
-// On the way from a place of the crossing the face ends or comes back before it is too deep beside the other surface.
-bool StaysWithin(const VyrFace& face, const VyrSurface& other, const VyrMathPoint& from, const VyrMathVector& way,
-                 double depth) {
+constexpr int kUnknownSide = 2;
+
+// On which side of the other surface the face gets too deep on the way from a place of the crossing; 0 where it ends or
+// comes back before.
+int FindSideBeyond(const VyrFace& face, const VyrSurface& other, const VyrMathPoint& from, const VyrMathVector& way,
+                   double depth) {
   constexpr double kGrowth = 1.3, kNothing = 0.1;
   VyrMathBox box;
   face.GetBoundingBox(box);
@@ -25,19 +28,19 @@ bool StaysWithin(const VyrFace& face, const VyrSurface& other, const VyrMathPoin
   for (double step = kNothing * depth; step < longest; step *= kGrowth) {
     VyrSurParam at, beside;
     VyrMathVector normal;
-    if (face.GetSurface()->GetParam(from + way * step, at) == 0) return false;
-    if (VyrLocateInFace(&face, at).position != -1) return true;
+    if (face.GetSurface()->GetParam(from + way * step, at) == 0) return kUnknownSide;
+    if (VyrLocateInFace(&face, at).position != -1) return 0;
     const VyrMathPoint place = face.GetSurface()->EvalPoint(at);
-    if (other.GetParam(place, beside) == 0 || !other.EvalNormal(beside, normal)) return false;
+    if (other.GetParam(place, beside) == 0 || !other.EvalNormal(beside, normal)) return kUnknownSide;
     const VyrMathVector apart = place - other.EvalPoint(beside);
     const double distance = apart.Norm();
-    if (distance > depth) return false;
     if (distance < nothing) continue;
     const int now = apart * normal < 0 ? -1 : 1;
-    if (side * now < 0) return true;
+    if (side * now < 0) return 0;
+    if (distance > depth) return now;
     side = now;
   }
-  return false;
+  return kUnknownSide;
 }
 
 }  // namespace
@@ -56,8 +59,10 @@ bool VyrCrossWithin(const VyrFace& a, const VyrFace& b, const VyrBody& crossings
       VyrMathVector normal;
       if (face.GetSurface()->GetParam(from, foot) == 0 || !face.EvalNormal(foot, normal)) return false;
       const VyrMathVector across = normal ^ along;
-      return StaysWithin(face, *other.GetSurface(), from, across, depth) ||
-             StaysWithin(face, *other.GetSurface(), from, -across, depth);
+      const int ahead = FindSideBeyond(face, *other.GetSurface(), from, across, depth),
+                behind = FindSideBeyond(face, *other.GetSurface(), from, -across, depth);
+      // What leaves to one side both ways has only touched.
+      return ahead == 0 || behind == 0 || (ahead == behind && ahead != kUnknownSide);
     };
     return endsBeside(a, b) || endsBeside(b, a);
   };
