@@ -92,12 +92,11 @@ bool LiesWhereFacesCross(VyrEdge& edge) {
   return (normals[0] ^ normals[1]).Norm() > kClearly;
 }
 
-// Where the section of a closed body ends, but for the borders of sheets, it only touches. Else a part of it is
-// missing, and what it should part would stay whole.
+// Where a section ends, but for the borders of sheets, the bodies only touch. Else a part of it is missing, and what it
+// should part would stay whole.
 void RequireThatItCloses(VyrBody* section, VyrBody* first, VyrBody* second, VyrHybExtrapolationMode mode) {
   // What is carried on may still close beside a sheet.
-  VyrClosedTrim bodies(first, second, 0, 0, false);
-  if (!section || !(mode == TANGENT_DIRECTION ? bodies.AreClosed() : bodies.IsAnyClosed())) return;
+  if (!section || (mode == TANGENT_DIRECTION && !VyrClosedTrim::AreClosed(*first, *second))) return;
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(section)) {
     for (VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
       if (end->GetNbBoundedCells(section) != 1) continue;

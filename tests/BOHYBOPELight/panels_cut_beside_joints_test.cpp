@@ -1,5 +1,6 @@
 #include "JoinedSheetsTest.h"
 #include "PatchBody.h"
+#include "VyrError.h"
 #include "VyrGeoFactory.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
@@ -320,5 +321,22 @@ TEST_F(PanelsCutBesideJoints, ArePartedByACircleThatBeginsBetweenTheirCorners) {
     const VyrMathAxis axis(VyrMathPoint(30, at, 50) + aside * kRadius, aside, (kZ ^ aside) * sense, kZ * sense);
     VyrBody* const circle = Keep(MakeArcs(*factory_, axis, kRadius, 0, Vyr2PI));
     CheckParts(panel, ProjectDown(circle, panel), MeasureArea(panel), 0.05);
+  }
+}
+
+// Over the gap a narrow face of the wall leads squarely from one sheet to the next one. A section that breaks off there
+// is refused: it would leave the panel whole.
+TEST_F(PanelsCutBesideJoints, AreNotLeftWholeByAWallWithANarrowFaceInTheirGap) {
+  for (const double gap : {0.005, 0.02}) {
+    SCOPED_TRACE(gap);
+    VyrBody* const panel = MakeDome(gap);
+    VyrListPtrVyrBody faces;
+    for (const auto& [from, to] : {std::pair(-10.0, 30.0), {30, 30 + gap}, {30 + gap, 70}})
+      faces.Append(Keep(MakeSheet(*factory_, {from, 25, -100}, kX * (to - from), kZ * 200)));
+    try {
+      CheckParts(panel, Join(faces, 0.001), MeasureArea(panel), 0.01);
+    } catch (const VyrError& error) {
+      EXPECT_STREQ(error.GetMsgId(), "TopOpInHybOpInvalidPosition_ERR_6605");
+    }
   }
 }
