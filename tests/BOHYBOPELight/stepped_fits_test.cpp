@@ -51,6 +51,15 @@ TEST_F(SteppedFits, ShowWhereARodLiesOnTheFloor) {
   EXPECT_NEAR(MeasureLength(Run(*section, {corner, rod})), 4 * kPi + 10, 1e-3);
 }
 
+// The drill runs along the wall of the bore on one side, and between it and the pin on the other: there the wall lies
+// on the drill in one piece where the pin parts the drill in two.
+TEST_F(SteppedFits, DrillOutAPinThatStandsAside) {
+  VyrBody* const plate = BoredPlate({-20, -20, -10}, {{-0.0020044335, 0, -6}, 4, 11, 0});
+  VyrBody* const filled = Trim(plate, Pin({{0.005, 0.002, -6}, 4, 8, 0}), 1, 1);
+  VyrBody* const drilled = Trim(filled, Pin({{-0.0023790876, 0, -15}, 4, 30, 0}), 1, -1);
+  EXPECT_NEAR(MeasureVolume(drilled), 16000 - 160 * kPi, 0.2);
+}
+
 // Where the walls cross, the line between them passes the lower edge of the step right before it ends on the upper one.
 TEST_F(SteppedFits, PutADowelOverAStepWhereWallsCross) {
   VyrBody* const low = BoredPlate({-20, -20, -10}, {{-0.0015, -0.0005, -3}, 4, 8, 0});

@@ -173,11 +173,14 @@ public:
     }
     for (const auto& [pack, cuts] : narrow) PlaceByBorder(*pack, *cuts);
   }
-  // A region may lie on the other body where that has more in one piece, which lies beside this one as a whole.
+  // A region may lie on the other body where that has more in one piece, which lies beside this one as a whole. Those
+  // come first at which the result is open all round: others may be right already, and look wrong because of them.
   void PlaceCommonByBorder() {
-    for (const Cuts& cuts : all_) {
-      for (VyrDomainCuts::Pack& pack : cuts.ofShell->GetPacks()) {
-        if (pack.position == 0 && HasBorder(pack, cuts)) PlaceByBorder(pack, cuts);
+    for (const int doubt : {0, 1, 2}) {
+      for (const Cuts& cuts : all_) {
+        for (VyrDomainCuts::Pack& pack : cuts.ofShell->GetPacks()) {
+          if (pack.position == 0 && HasBorder(pack, cuts) && GetDoubt(pack, cuts) <= doubt) PlaceByBorder(pack, cuts);
+        }
       }
     }
   }
@@ -221,6 +224,26 @@ private:
   }
   static bool HasBorder(const VyrDomainCuts::Pack& pack, const Cuts& cuts) {
     return std::ranges::any_of(pack.barriers, [&](const VyrCell* cell) { return IsBorder(cell, pack, cuts); });
+  }
+  // Whether a common region may be the one that leaves the result open: 2 where that is not open all round. Of two that
+  // lie on each other the one stays, 0, beyond which its own shell stays: it is turned as that is.
+  int GetDoubt(const VyrDomainCuts::Pack& pack, const Cuts& cuts) const {
+    int balance = 0;
+    for (const VyrCell* const barrier : pack.barriers) {
+      if (!IsBorder(barrier, pack, cuts)) continue;
+      if (!IsOpenAt(barrier)) return 2;
+      balance += GoesOn(barrier, pack, cuts) ? 1 : -1;
+    }
+    return balance > 0 ? 0 : 1;
+  }
+  // Whether more of the pack's own shell stays there.
+  bool GoesOn(const VyrCell* barrier, const VyrDomainCuts::Pack& own, const Cuts& cuts) const {
+    VyrListPtrVyrCell faces;
+    barrier->GetBoundedCells(nullptr, faces);
+    return std::ranges::any_of(faces, [&](const VyrCell* face) {
+      const VyrDomainCuts::Pack* const pack = cuts.ofShell->FindPack(face);
+      return pack && pack != &own && Stays(face);
+    });
   }
   void PlaceByBorder(VyrDomainCuts::Pack& pack, const Cuts& cuts) const {
     pack.position = VyrSideUnknown;  // the border is judged without it
