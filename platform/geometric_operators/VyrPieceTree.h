@@ -56,7 +56,10 @@ struct VyrBorder {
 // run to run. Pieces are named by index, the whole is 1; they keep their address.
 class VyrPieceTree {
 public:
-  explicit VyrPieceTree(std::shared_ptr<const VyrGeoView> view);
+  // Where a piece that bends is halved. Narrow strips that turn across fall into squares along their length first,
+  // unless they are asked for by their turn: the pieces then are far longer than wide.
+  enum Halving { kByLength, kByTurn };
+  explicit VyrPieceTree(std::shared_ptr<const VyrGeoView> view, Halving halving = kByLength);
 
   static constexpr int kWhole = 1;
   const VyrGeoView& GetView() const { return *view_; }
@@ -84,6 +87,7 @@ private:
   bool FindBreak(const VyrGeoRange& range, int& direction, double& place) const;
 
   std::shared_ptr<const VyrGeoView> view_;
+  const Halving halving_;
   std::deque<VyrPiece> pieces_;
   std::vector<VyrBorder> borders_;
   std::vector<VyrPole> poles_;

@@ -44,7 +44,8 @@ VyrMathBox BoxOfParallelogram(const VyrPiece& piece) {
 
 }  // namespace
 
-VyrPieceTree::VyrPieceTree(std::shared_ptr<const VyrGeoView> view) : view_(std::move(view)) {
+VyrPieceTree::VyrPieceTree(std::shared_ptr<const VyrGeoView> view, Halving halving)
+    : view_(std::move(view)), halving_(halving) {
   pieces_.emplace_back();  // index 0 names no piece
   Add(view_->GetRange());
 }
@@ -99,9 +100,8 @@ int VyrPieceTree::FindLongest(const VyrPiece& piece) const {
   const double hu = piece.range.Size(0) / 2, hv = piece.range.Size(1) / 2;
   const double lengthU = hu * std::max(piece.middle.d[0].Norm(), 1e-3 * piece.bounds.d[0]);
   const double lengthV = hv * std::max(piece.middle.d[1].Norm(), 1e-3 * piece.bounds.d[1]);
-  // Along a narrow strip that turns across, length alone would cut it into squares first.
   constexpr double kTurned = VyrPI / 6;
-  if (piece.smooth && piece.turn > kTurned) {
+  if (halving_ == kByTurn && piece.smooth && piece.turn > kTurned) {
     const double* const dd = piece.bounds.dd;
     const double turnU = dd[0] * hu * hu / lengthU + dd[1] * hu * hv / lengthV,
                  turnV = dd[1] * hu * hv / lengthU + dd[2] * hv * hv / lengthV;

@@ -59,7 +59,7 @@ public:
       : surface_(face.GetSurface()),
         nothing_(1e-3 * face.GetTolerance().GetResolution()),
         gap_(VyrFaceBorder::Get(&face)->GetGap()),
-        tree_(VyrMakeView(surface_, &VyrFaceBorder::Get(&face)->GetParamLimits())) {
+        tree_(VyrMakeView(surface_, &VyrFaceBorder::Get(&face)->GetParamLimits()), VyrPieceTree::kByTurn) {
     PartBorder& border = borders_[VyrPieceTree::kWhole];
     const auto ofFace = VyrFaceBorder::Get(&face);
     const VyrFaceBorder::Uses uses = ofFace->GetUses();
