@@ -235,6 +235,8 @@ private:
   // A corner of several panels is one place, as wide as their gaps. Between the edges of any other one there may be no
   // room for a piece.
   void DropWithinCorners();
+  // Nor for several that lead out of it and back.
+  void DropWaysBackToCorners();
   VyrVertex* FindCornerOf(const Piece& piece) const;
   // Pieces that follow one another end and start beside one corner of the faces.
   void MeetBesideCorners();

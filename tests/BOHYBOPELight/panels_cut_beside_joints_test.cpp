@@ -340,3 +340,20 @@ TEST_F(PanelsCutBesideJoints, AreNotLeftWholeByAWallWithANarrowFaceInTheirGap) {
     }
   }
 }
+
+// Both edges of the line lead out of the corner of four sheets by less than their gap, and back.
+TEST_F(PanelsCutBesideJoints, ArePartedByALineThatBendsWithinTheirCorner) {
+  VyrListPtrVyrBody sheets;
+  for (const auto& [fromX, fromY, toX, toY, up] : {std::array{0.0, 0.0, 30.0018, 29.9955, 0.001},
+                                                   {29.9982, 0, kSize, 30.0018, 0.0029},
+                                                   {29.9966, 29.9954, kSize, kSize, -0.0031},
+                                                   {0, 30.001, 29.9962, kSize, 0.0026}}) {
+    VyrBody* const sheet = Keep(MakePartOfDome(*factory_, kSize, kSize, {fromX, fromY, 0}, {toX, toY, 0}));
+    sheets.Append(Keep(MakeMoved(sheet, VyrMathTransformation({}, kZ * up))));
+  }
+  VyrBody* const panel = Join(sheets, 0.1);
+  const VyrMathPoint bend(30.00337, 30.004059, 50);
+  const auto lead = [&](double turn) { return bend + VyrMathVector(std::cos(turn), std::sin(turn), 0) * 100; };
+  VyrBody* const line = Keep(MakePolyline(*factory_, {lead(5.7643), bend, lead(9.1063)}));
+  CheckParts(panel, ProjectDown(line, panel), MeasureArea(panel), 0.1);
+}

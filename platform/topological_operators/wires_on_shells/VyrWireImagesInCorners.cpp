@@ -188,7 +188,27 @@ bool VyrWireImages::ComeBackAlongJoint(Piece& piece, Piece& next, const VyrListP
   return true;
 }
 
+void VyrWireImages::DropWaysBackToCorners() {
+  const double reach = GetWidestReach();
+  for (std::size_t first = 0; first < pieces_.size(); ++first) {
+    const int start = pieces_[first].nodes[0];
+    const VyrVertex* const corner = nodes_[start].sides[1].vertex;
+    if (!corner) continue;
+    std::size_t end = first;
+    int reached = start;
+    while (end < pieces_.size() && pieces_[end].nodes[0] == reached && IsShorter(pieces_[end], reach)) {
+      reached = pieces_[end++].nodes[1];
+      if (nodes_[reached].sides[1].vertex == corner) break;
+    }
+    if (end < first + 2 || end - first == pieces_.size() || nodes_[reached].sides[1].vertex != corner) continue;
+    pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(first),
+                  pieces_.begin() + static_cast<std::ptrdiff_t>(end));
+    for (Piece& piece : pieces_) std::ranges::replace(piece.nodes, reached, start);
+  }
+}
+
 void VyrWireImages::DropWithinCorners() {
+  DropWaysBackToCorners();
   for (std::size_t i = pieces_.size(); i-- > 0;) {
     const auto [first, last] = std::to_array(pieces_[i].nodes);
     if (first != last) {
