@@ -207,16 +207,19 @@ TEST(Branches, CrossABorderThatLiesOnTheOtherSurface) {
   }
 }
 
+// It all but crosses a level plane along two lines.
+View MakeSaddle(const VyrGeoRange& range, double bend, double gap) {
+  return std::make_shared<FormulaView>(range, [bend, gap](double u, double v, VyrGeoJet& jet) {
+    jet = {{u, v, bend * u * (v - 2 * u) - gap}, {{1, 0, bend * (v - 4 * u)}, {0, 1, bend * u}}, {}};
+    jet.dd[0] = VyrMathVector(0, 0, -4 * bend);
+    jet.dd[1] = VyrMathVector(0, 0, bend);
+  });
+}
+
 // All along the branch, from one side of the strip and back to it, the surfaces are nearly together.
 TEST(Branches, BendPastANearTouchWithinANarrowStrip) {
   constexpr double kBend = 1e-4, kGap = 5e-5, kWide = 2.5;
-  const auto strip =
-      std::make_shared<FormulaView>(VyrGeoRange{{-100, 0}, {100, kWide}}, [](double u, double v, VyrGeoJet& jet) {
-        jet = {{u, v, kBend * u * (v - 2 * u) - kGap}, {{1, 0, kBend * (v - 4 * u)}, {0, 1, kBend * u}}, {}};
-        jet.dd[0] = VyrMathVector(0, 0, -4 * kBend);
-        jet.dd[1] = VyrMathVector(0, 0, kBend);
-      });
-  VyrPieceTree a(MakePlane({}, {1, 0, 0}, {0, 1, 0}, 150)), b(strip);
+  VyrPieceTree a(MakePlane({}, {1, 0, 0}, {0, 1, 0}, 150)), b(MakeSaddle({{-100, 0}, {100, kWide}}, kBend, kGap));
   VyrSurSurSearch search(a, b, kResolution);
   search.Run();
   ASSERT_EQ(search.GetBranches().size(), 1u);
@@ -229,13 +232,7 @@ TEST(Branches, BendPastANearTouchWithinANarrowStrip) {
 // What all but crosses there is said to do so, and ends there: from right behind it, none runs past it along another.
 TEST(Branches, CrossRightBesideABorder) {
   constexpr double kBend = 0.05, kGap = -1e-5, kBorder = 0.03, kWide = 20;
-  const auto strip =
-      std::make_shared<FormulaView>(VyrGeoRange{{-30, -kBorder}, {30, kWide}}, [](double u, double v, VyrGeoJet& jet) {
-        jet = {{u, v, kBend * u * (v - 2 * u) - kGap}, {{1, 0, kBend * (v - 4 * u)}, {0, 1, kBend * u}}, {}};
-        jet.dd[0] = VyrMathVector(0, 0, -4 * kBend);
-        jet.dd[1] = VyrMathVector(0, 0, kBend);
-      });
-  VyrPieceTree a(MakePlane({}, {1, 0, 0}, {0, 1, 0}, 150)), b(strip);
+  VyrPieceTree a(MakePlane({}, {1, 0, 0}, {0, 1, 0}, 150)), b(MakeSaddle({{-30, -kBorder}, {30, kWide}}, kBend, kGap));
   VyrSurSurSearch search(a, b, kResolution);
   search.Run();
   double length = 0;

@@ -44,6 +44,8 @@ int SearchSeeds(int argc, char** argv, const std::function<std::string(int)>& ru
         fault = run(seed);
       } catch (const VyrError& error) {
         fault = std::string("R ") + error.what();
+      } catch (const Workshop::Fault& found) {
+        fault = found;
       } catch (const std::exception& error) {  // by the judges, of bodies that can't be measured
         fault = error.what();
       }

@@ -27,9 +27,9 @@ private:
   std::mt19937 engine_;
 };
 
-// Runs seeds, each in a process of its own, and prints those that answer something: a fault in words, or "R" and a
-// refusal. Then counts them. The program's arguments are the first seed and the one after the last. A seed may take so
-// many seconds of processor time.
+// Runs seeds, each in a process of its own, and prints those that answer something or throw it: a fault in words, or
+// "R" and a refusal. Then counts them. The program's arguments are the first seed and the one after the last. A seed
+// may take so many seconds of processor time.
 int SearchSeeds(int argc, char** argv, const std::function<std::string(int seed)>& run, int seconds = 60);
 
 // A number from the environment.

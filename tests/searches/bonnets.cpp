@@ -620,11 +620,5 @@ private:
 }  // namespace
 
 int main(int argc, char** argv) {
-  return SearchSeeds(argc, argv, [](int seed) -> std::string {
-    try {
-      return Workday(seed).Run();
-    } catch (const Workshop::Fault& fault) {
-      return fault;
-    }
-  });
+  return SearchSeeds(argc, argv, [](int seed) { return Workday(seed).Run(); });
 }

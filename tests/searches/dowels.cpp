@@ -189,11 +189,7 @@ private:
 
 int main(int argc, char** argv) {
   return SearchSeeds(argc, argv, [](int seed) -> std::string {
-    try {
-      Dowels(seed).Run(PickKind(seed, 5));
-    } catch (const Workshop::Fault& fault) {
-      return fault;
-    }
+    Dowels(seed).Run(PickKind(seed, 5));
     return "";
   });
 }

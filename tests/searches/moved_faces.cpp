@@ -257,11 +257,5 @@ std::string Run(int seed) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  return SearchSeeds(argc, argv, [](int seed) -> std::string {
-    try {
-      return Run(seed);
-    } catch (const Workshop::Fault& fault) {
-      return fault;
-    }
-  });
+  return SearchSeeds(argc, argv, Run);
 }

@@ -131,11 +131,7 @@ int main(int argc, char** argv) {
   return SearchSeeds(
       argc, argv,
       [](int seed) -> std::string {
-        try {
-          Fits(seed).Run(static_cast<int>(GetSetting("FAMILY", seed % 7)));
-        } catch (const Workshop::Fault& fault) {
-          return fault;
-        }
+        Fits(seed).Run(static_cast<int>(GetSetting("FAMILY", seed % 7)));
         return "";
       },
       300);

@@ -84,11 +84,7 @@ int main(int argc, char** argv) {
   return SearchSeeds(
       argc, argv,
       [](int seed) -> std::string {
-        try {
-          Slide(seed).Run();
-        } catch (const Workshop::Fault& fault) {
-          return fault;
-        }
+        Slide(seed).Run();
         return "";
       },
       120);

@@ -64,11 +64,7 @@ void Sweep(Workshop& shop, Dice& dice, bool isTurned) {
 int main(int argc, char** argv) {
   return SearchSeeds(argc, argv, [](int seed) -> std::string {
     Workshop shop(seed);
-    try {
-      Sweep(shop, shop.GetDice(), PickKind(seed, 2) == 1);
-    } catch (const Workshop::Fault& fault) {
-      return fault;
-    }
+    Sweep(shop, shop.GetDice(), PickKind(seed, 2) == 1);
     return "";
   });
 }

@@ -157,11 +157,7 @@ int main(int argc, char** argv) {
     constexpr void (*kProducts[])(Workshop&, Dice&) = {PutPinInBore, StackPlates, CompleteScan, FillCrossedScan,
                                                        CutTip};
     const auto picked = std::ranges::find(kNames, product) - kNames.begin();
-    try {
-      kProducts[picked < std::ssize(kNames) ? picked : seed % 3](shop, shop.GetDice());
-    } catch (const Workshop::Fault& fault) {
-      return fault;
-    }
+    kProducts[picked < std::ssize(kNames) ? picked : seed % 3](shop, shop.GetDice());
     return "";
   });
 }
