@@ -30,6 +30,8 @@ public:
 private:
   // In resolutions: a gap that is as good as none, and one that traced curves leave where there is none.
   static constexpr double kTogether = 0.02, kNoGap = 1e-3;
+  // So many times more slightly than the other way surfaces hardly part.
+  static constexpr double kMuchSteeper = 100;
 
   // A place where the surfaces touch; within its reach they have nothing else in common.
   struct Touch {
@@ -79,6 +81,7 @@ private:
   bool FindCommonNormal(const VyrPiece& a, const VyrPiece& b, VyrTraceNode& at, double& apart) const;
   double GetTogether(double curvature) const;
   double GetReach(double curvature, double change) const;
+  double GetGapOfCrossing(const VyrTouchGrowth& growth) const;
   // Where the surfaces part in one direction only: as one place or as a curve of contact. False when it is neither.
   bool TakeValley(const VyrTraceNode& at, const VyrTouchGrowth& growth, double change);
   double MeasureChange(const VyrTraceNode& at, const VyrTouchGrowth& growth) const;

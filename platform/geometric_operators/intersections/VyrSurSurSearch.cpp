@@ -430,6 +430,14 @@ bool VyrSurSurSearch::TakeValley(const VyrTraceNode& at, const VyrTouchGrowth& g
   return true;
 }
 
+// Farther apart than that at a saddle, branches do not cross but bend past one another: far off where the surfaces
+// hardly part one way, within the resolution where they part fast.
+double VyrSurSurSearch::GetGapOfCrossing(const VyrTouchGrowth& growth) const {
+  const double steep = std::abs(growth.curvature[0]), slight = std::abs(growth.curvature[1]);
+  return std::max((slight < steep / kMuchSteeper ? kNoGap : kTogether) * resolution_,
+                  steep * resolution_ * resolution_);
+}
+
 void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
   VyrTraceNode at;
   VyrTouchGrowth growth;
@@ -448,14 +456,11 @@ void VyrSurSurSearch::FindTouch(const VyrPiece& a, const VyrPiece& b) {
     return;
   }
 
-  const double least = std::max(slight, steep / 100);
+  const double least = std::max(slight, steep / kMuchSteeper);
   Touch touch{at, GetReach(least, change), {}};
   if (!growth.IsSaddle()) {
     contacts_.push_back(at);
-  } else if (apart < kNoGap * resolution_ || (apart < kTogether * resolution_ && slight == least) ||
-             std::sqrt(apart / steep) < resolution_) {
-    // Branches cross here. A little farther apart they only bend past one another, far off where the surfaces hardly
-    // part one way.
+  } else if (apart < GetGapOfCrossing(growth)) {
     touch.beside = std::sqrt(2 * apart / least);
     VyrMathVector ways[2];
     growth.GetCrossing(ways);
