@@ -63,40 +63,66 @@ void VyrContactFinder::FindPieces() {
   wires.CrossWireGaps();
 }
 
-void VyrContactFinder::SettlePieces() {
-  VyrPieceCutter cutter(contacts_);
-  VyrPieceSifter sifter(contacts_);
-  VyrPieceUniter uniter(contacts_);
-  VyrJointFollower joints(contacts_);
-  contacts_.pieces.Settle();
+namespace {
+
+// They have nodes wherever they meet, and run along edges where these are as near.
+void CutPieces(VyrContacts& contacts) {
+  VyrPieceCutter cutter(contacts);
   // A node may have come to an edge since its pieces were found.
-  for (VyrContactPiece& piece : contacts_.pieces) contacts_.pieces.LayAlongEdges(piece);
-  contacts_.pieces.SplitClosed();
-  VyrThinWedges(contacts_).Close();
+  for (VyrContactPiece& piece : contacts.pieces) contacts.pieces.LayAlongEdges(piece);
+  contacts.pieces.SplitClosed();
+  VyrThinWedges(contacts).Close();
   cutter.SplitAtNodes();
   // On joints pieces have nodes in common only when they are known to lie there.
-  if (joints.FollowEdgesBetweenEnds() || contacts_.operands.HasGaps()) cutter.SplitAtNodes();
-  if (VyrNarrowStrips(contacts_).Close()) cutter.SplitAtNodes();
+  const bool hasFollowed = VyrJointFollower(contacts).FollowEdgesBetweenEnds();
+  if (hasFollowed || contacts.operands.HasGaps()) cutter.SplitAtNodes();
+  if (VyrNarrowStrips(contacts).Close()) cutter.SplitAtNodes();
   if (cutter.LayAlongTips()) cutter.SplitAtNodes();
+}
+
+// What ends apart, beside a gap or a place where others cross, goes on from there.
+void LinkPieces(VyrContacts& contacts) {
+  VyrPieceSifter sifter(contacts);
+  VyrPieceUniter uniter(contacts);
   sifter.DropShort();
   sifter.DropCrumbs();
   uniter.Run();
-  joints.FollowGaps();
+  VyrJointFollower(contacts).FollowGaps();
   // What leads along a joint may pass where another piece ends on it.
-  if (contacts_.operands.HasGaps()) cutter.SplitAtNodes();
+  if (contacts.operands.HasGaps()) VyrPieceCutter(contacts).SplitAtNodes();
   sifter.DropTouchesBeforeCrossings();
-  VyrOpenEnds(contacts_).Link();
+  VyrOpenEnds(contacts).Link();
   uniter.Run();
+}
+
+// What leads nowhere goes.
+void SiftPieces(VyrContacts& contacts, VyrContactFinder::Purpose purpose) {
+  VyrPieceSifter sifter(contacts);
   sifter.DropOverlaps();
   sifter.DropDeadEnds();
-  if (purpose_ == Purpose::Section) sifter.DropReturns();
-  if (purpose_ == Purpose::Cut) sifter.DropBetweenRings();
-  VyrThinWedges(contacts_).EndAtNodes();
-  VyrNodeLayer(contacts_).LayBetweenCells();
+  if (purpose == VyrContactFinder::Purpose::Section) sifter.DropReturns();
+  if (purpose == VyrContactFinder::Purpose::Cut) sifter.DropBetweenRings();
+}
+
+// Each end lies on all cells that meet there.
+void LayEnds(VyrContacts& contacts) {
+  VyrPieceCutter cutter(contacts);
+  VyrThinWedges(contacts).EndAtNodes();
+  VyrNodeLayer(contacts).LayBetweenCells();
   // What has come to a joint by that is cut where others end there.
-  if (contacts_.operands.HasGaps()) cutter.SplitAtNodes();
-  VyrOpenEnds(contacts_).PartUpToBorders();
+  if (contacts.operands.HasGaps()) cutter.SplitAtNodes();
+  VyrOpenEnds(contacts).PartUpToBorders();
   cutter.EndOnAllEdgesAlong();
+}
+
+}  // namespace
+
+void VyrContactFinder::SettlePieces() {
+  contacts_.pieces.Settle();
+  CutPieces(contacts_);
+  LinkPieces(contacts_);
+  SiftPieces(contacts_, purpose_);
+  LayEnds(contacts_);
 }
 
 bool VyrContactFinder::FindBetweenFlatFaces() {
