@@ -371,6 +371,15 @@ TEST_F(PlacedTools, StandOnATinyPinALittleAskew) {
   EXPECT_NEAR(MeasureVolume(Trim(pin, block, 1, 1)), 0.002 * VyrPI + 0.0004, 1e-5);
 }
 
+// The corner on the axis is the centre of the arc round it.
+TEST_F(PlacedTools, PartPiecesOfACake) {
+  for (const int twelfths : {2, 6, 8, 11}) {
+    VyrBody* const piece = Turn({{0, 0}, {20, 0}, {20, 20}, {0, 20}}, 0, twelfths * VyrPI / 6);
+    VyrBody* const upper = Trim(piece, Keep(MakeSheet(*factory_, {-50, -50, 10}, kX * 100, kY * 100)), -1, -1);
+    EXPECT_NEAR(MeasureVolume(upper), MeasureVolume(piece) / 2, 1e-3);
+  }
+}
+
 TEST_F(PlacedTools, TouchARoundWallWithoutACut) {
   VyrBody* const pin = Make({true, {100, -41, 0}, kY, -kX, 11, 0, 200});
   // Its lower face dips into the pin by no more than a hundredth of the resolution.

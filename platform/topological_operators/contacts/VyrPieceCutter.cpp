@@ -231,6 +231,8 @@ void VyrPieceCutter::CutWherePassed(const VyrBoxTree& tree, VyrContactPieces::Cu
         const Piece& other = pieces_[i];
         const auto isKnown = [node](const std::pair<double, int>& cut) { return cut.second == node; };
         if (other.isDropped || std::ranges::count(other.nodes, node) || std::ranges::any_of(cuts[i], isKnown)) continue;
+        // Away from the other one, at the centre of an arc, its foot jumps from side to side.
+        if (!other.Passes(end, VyrContactNodes::kReach * resolution_)) continue;
         if (!PassesBeforeEnd(piece, node, other)) continue;
         cuts[i].emplace_back(*other.FindBeside(end), node);
         for (const int k : {0, 1}) {
