@@ -101,6 +101,8 @@ void VyrJoinCrowded(std::vector<VyrTraceNode>& nodes, double resolution) {
   std::vector<VyrTraceNode> apart;
   for (VyrTraceNode& node : nodes) {
     if (!apart.empty() && node.point.DistanceTo(apart.back().point) < resolution / 1000) {
+      // A corner is the way in and the way out: what turns between them goes.
+      if (apart.size() > 1 && apart[apart.size() - 2].point.DistanceTo(apart.back().point) == 0) apart.pop_back();
       if (!IsCorner(apart.back(), node, VyrEquations::kMost)) {
         if (&node == &nodes.back() && apart.size() > 1) apart.back() = node;
         continue;
