@@ -19,6 +19,7 @@
 #include "VyrCreateTopAssemble.h"
 #include "VyrCreateTopHealOperator.h"
 #include "VyrCylinder.h"
+#include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrHybTrim.h"
 #include "VyrMathConstants.h"
@@ -84,6 +85,18 @@ TEST_F(JoinOfSolids, PlatesThinnerThanTheToleranceKeepTheirThickness) {
     EXPECT_EQ(joined->GetNbCells(2), plate->GetNbCells(2));
     EXPECT_NEAR(std::abs(MeasureVolume(joined)), std::abs(MeasureVolume(plate)), 1e-6);
   }
+}
+
+// A step in the side of a block, both faces of which are narrower than the tolerance: what they part runs together.
+TEST_F(JoinOfSolids, StepsSmallerThanTheToleranceStay) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 20, 10, 5)));
+  VyrBody* const rest = Keep(MakeFreeShells(MakeBox(*factory_, {-1, 0.01, -1}, 1.02, 20, 20)));
+  VyrBody* const stepped = Trim(block, rest, NEGATIVE_POSITIVE_SIDE);
+  VyrBody* const joined =
+      Join(TakeApartAndSlip(stepped, 0.002, 1.1), 0.03, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+  EXPECT_EQ(joined->GetNbCells(3), 1);
+  EXPECT_EQ(joined->GetNbCells(2), 8);
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(joined)) EXPECT_EQ(edge->GetNbBoundedCells(joined), 2);
 }
 
 // Two pins of 0.1 mm that stand against each other share edges along which the resolution tells no sides.

@@ -6,6 +6,7 @@
 #include "VyrEdge.h"
 #include "VyrExtHybAssemble.h"
 #include "VyrHybNewEdge.h"
+#include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewVertex.h"
 #include "VyrIsMissing.h"
@@ -18,12 +19,31 @@ enum FilterKind { kJoin = 0, kBorder = 1, kCoincidence = 2, kNone = 3 };
 
 bool AreApart(VyrHybNewEdge* first, VyrHybNewEdge* second, double tolerance) {
   const VyrMathBox *const a = first->GetBoundingBox(), *const b = second->GetBoundingBox();
-  return !a || !b || !a->IsIntersecting(*b, tolerance) ||
-         first->GetCells().GetMerges().LocateMergeAttempt(first, second);
+  return !a || !b || !a->IsIntersecting(*b, tolerance);
+}
+
+bool NeedNoTrial(VyrHybNewEdge* first, VyrHybNewEdge* second, double tolerance) {
+  return AreApart(first, second, tolerance) || first->GetCells().GetMerges().LocateMergeAttempt(first, second);
 }
 
 bool HasDegenerate(VyrHybNewEdge* first, VyrHybNewEdge* second) {
   return first->GetDegeneracy() || second->GetDegeneracy();
+}
+
+// One of its faces is narrower there than the tolerance, and joined on its other side, too. Were the edge merged with
+// more that runs along, that side could not follow: the face would hang on the others by itself.
+bool BoundsStrip(VyrHybNewEdge* edge, double tolerance) {
+  VyrHybMergeFilters& filter = edge->GetCells().GetMerges().GetOrCreateMergeFilter(1, 0);
+  const auto runsAlong = [&](const VyrHybNewFaceBounding* border) {
+    VyrHybNewEdge* const other = border->GetEdge();
+    VyrHybCommonPart part;
+    return other != edge && other->GetFaceBorders().size() > 1 && !HasDegenerate(edge, other) &&
+           !AreApart(edge, other, tolerance) && VyrHybNewEdge::CreateMergeEcrv(filter, edge, 0, other, 0, part, true) &&
+           ((part.ends[0] && part.ends[1]) || (part.ends[2] && part.ends[3]));
+  };
+  return std::ranges::any_of(edge->GetFaceBorders(), [&](const VyrHybNewFaceBounding* border) {
+    return std::ranges::any_of(border->GetFace()->GetBorders(), runsAlong);
+  });
 }
 
 }  // namespace
@@ -71,9 +91,12 @@ bool VyrHybJoinMergeFilter::RefusesMore(VyrHybNewEdge* first, VyrHybNewEdge* sec
   const JoinMerges& merges = first->GetCells().GetMerges();
   if (merges.ObjectionForMerge(first, second) || merges.BelongToDisassembledEdges(first, second)) return true;
   if (moreTest_ != 1) return false;
-  if (!AcceptsEdge(first) || !AcceptsEdge(second) || AreApart(first, second, tolerance)) return true;
-  return severalFaces &&
-         (HasDegenerate(first, second) || (nonManifoldAllowed_ != kEverywhere && first->SharesBaseShellWith(second)));
+  if (!AcceptsEdge(first) || !AcceptsEdge(second) || NeedNoTrial(first, second, tolerance)) return true;
+  if (!severalFaces) return false;
+  if (HasDegenerate(first, second)) return true;
+  if (nonManifoldAllowed_ != kEverywhere) return first->SharesBaseShellWith(second);
+  const bool areShared = first->GetFaceBorders().size() > 1 && second->GetFaceBorders().size() > 1;
+  return areShared && (BoundsStrip(first, tolerance) || BoundsStrip(second, tolerance));
 }
 
 bool VyrHybJoinMergeFilter::AcceptsEdge(VyrHybNewEdge* edge) {
@@ -100,7 +123,7 @@ bool VyrHybBorderMergeFilter::RefusesMore(VyrHybNewEdge* first, VyrHybNewEdge* s
                                           bool severalFaces) {
   if (moreTest_ == 1) {
     const bool hasFree = first->GetFaceBorders().size() == 1 || second->GetFaceBorders().size() == 1;
-    if (!hasFree || AreApart(first, second, tolerance)) return true;
+    if (!hasFree || NeedNoTrial(first, second, tolerance)) return true;
   }
   return severalFaces && HasDegenerate(first, second);
 }
@@ -124,7 +147,7 @@ VyrHybCoincidenceMergeFilter::VyrHybCoincidenceMergeFilter(const VyrHybMergeFilt
 
 bool VyrHybCoincidenceMergeFilter::RefusesMore(VyrHybNewEdge* first, VyrHybNewEdge* second, double tolerance,
                                                bool severalFaces) {
-  if (moreTest_ == 1 && AreApart(first, second, tolerance)) return true;
+  if (moreTest_ == 1 && NeedNoTrial(first, second, tolerance)) return true;
   return severalFaces && HasDegenerate(first, second);
 }
 
