@@ -16,6 +16,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
 #include "VyrIsMissing.h"
+#include "VyrKnownFaces.h"
 #include "VyrLoop.h"
 #include "VyrMatterLocator.h"
 #include "VyrPCurve.h"
@@ -157,6 +158,7 @@ int VyrCheckerBody::RunOperator() {
              skin->GetLocation() == -1 ? "hollow outside its solid" : "solid inside the matter of another one");
     }
   }
+  if (diagnoses_.empty() && !cells_) VyrKnownFaces::NoteSound(*body_);
   return 0;
 }
 
@@ -348,6 +350,7 @@ void VyrCheckerBody::CheckCrossings(const VyrListPtrVyrCell& chosen) {
     face->GetBoundingBox(box);
   }
   const VyrBoxTree tree(boxes);
+  const VyrKnownFaces known(*body_);
   VyrSideBySide views;
   for (VyrCell* const cell : chosen) {
     if (!cell || cell->GetDimension() != 2) continue;
@@ -355,14 +358,16 @@ void VyrCheckerBody::CheckCrossings(const VyrListPtrVyrCell& chosen) {
     const auto tell = [this](VyrEdge* a, VyrEdge* b, VyrCheckDiagnosis::Contact) {
       return Report(a, b, "border that crosses itself", VyrCheckDiagnosis::kCrossingEdges);
     };
-    if (VyrVisitBorderCrossings(face, tell)) return;
+    if (!known.Knows(*face) && VyrVisitBorderCrossings(face, tell)) return;
     VyrMathBox box;
     face->GetBoundingBox(box);
     for (const int i : tree.Find(box, face->GetTolerance().GetResolution())) {
       auto* const other = static_cast<VyrFace*>(faces->Get(i + 1));
       // Of two chosen faces the first one asks.
       const bool isAsked = other == face || (!cells_ && faces->Locate(face) > i + 1);
-      if (!isAsked && (VyrDoFacesCross(face, other, &views) || DoShellsCrossAtEdges(face, other)) &&
+      if (isAsked || known.KnowsAround(*face, *other)) continue;
+      const bool cross = !known.Knows(*face, *other) && VyrDoFacesCross(face, other, &views);
+      if ((cross || DoShellsCrossAtEdges(face, other)) &&
           Report(face, other, "faces that cross", VyrCheckDiagnosis::kCrossingCells)) {
         return;
       }
