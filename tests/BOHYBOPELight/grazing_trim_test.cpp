@@ -524,6 +524,9 @@ TEST_F(GrazingTrims, MakeNoEdgeWhereTheRimOfABaseTouchesASide) {
     VyrBody* const cone = Keep(MakeFreeShells(MakeCone(*factory_, axis, 4 * size, 4 * size)));
     EXPECT_EQ(Trim(box, cone, 1, -1)->GetNbCells(1), 18) << size;
   }
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 30, 30, 30)));
+  VyrBody* const flat = Keep(MakeFreeShells(MakeCone(*factory_, AxisAt({15, 13, 5}, kX, kY), 15, 5)));
+  EXPECT_EQ(Trim(box, flat, 1, -1)->GetNbCells(1), 19);
 }
 
 // An edge that the first union has made leaves the rim of the rod slowly.

@@ -137,7 +137,8 @@ void VyrSurfaceCrossings::CrossSurfaces(const Surfaces& surfaces, const VyrSurLi
         }
       }
     }
-    if (faces[0] && faces[1]) AddNodeOnFaces(point, faces[0], faces[1]);
+    // No branch is missed there, though one may lead on from a border within the tolerance.
+    if (faces[0] && faces[1]) passed.push_back(AddNodeOnFaces(point, faces[0], faces[1]));
   }
   FollowMissed(surfaces, *crossing, nodes, crossings, passed);
 }
