@@ -10,6 +10,7 @@
 #include "TrimFactories.h"
 #include "VyrCylinder.h"
 #include "VyrHybTrim.h"
+#include "VyrMathLine.h"
 #include "VyrPlane.h"
 #include "VyrShell.h"
 
@@ -96,5 +97,17 @@ TEST_F(SimplifiedTrims, AreTheSameInAnyOrder) {
     const VyrBody* const result = unite(unite(blocks[i], blocks[j]), blocks[k]);
     EXPECT_EQ(result->GetNbCells(2), 14) << i << j << k;
     EXPECT_EQ(result->GetNbCells(1), 34) << i << j << k;
+  }
+}
+
+// A side of the block runs through the pole of the ball, and leaves it on another of its meridians.
+TEST_F(SimplifiedTrims, HaveTheSameEdgesWhereverTheyAreTurned) {
+  for (const double angle : {0.0, 1.4, 2.8}) {
+    const VyrMathTransformation turn(angle, VyrMathLine(VyrMathO, kZ));
+    VyrBody* const block = Keep(MakeMoved(Keep(MakeFreeShells(MakeBox(*factory_, VyrMathO, 30, 35, 35))), turn));
+    VyrBody* const ball = Keep(MakeMoved(Keep(MakeFreeShells(MakeSphere(*factory_, AxisAt({0, 10, 35}, kX, kY), 15))), turn));
+    const Front op(VyrCreateTopTrimShell(factory_, NewData(), block, ball, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    op->SetSimplifyMode(1);
+    EXPECT_EQ(Run(*op, {block, ball})->GetNbCells(1), 16) << angle;
   }
 }

@@ -80,6 +80,8 @@ VyrEdge* VyrEdgeJoiner::JoinOnSameCurve(VyrEdge* a, VyrEdge* b, const Ends& ends
 }
 
 namespace {
+constexpr double kNearby = 10;  // resolutions
+
 // A curve along an edge, from one of its vertices to the other.
 struct Run {
   VyrCurve* curve;
@@ -103,6 +105,13 @@ struct Run {
     return local.uv;
   }
 };
+
+// What is left between two places of a surface beside whole turns.
+VyrMathVector2D GetWithinTurn(const VyrSurface& surface, const VyrMathVector2D& gap) {
+  const double across[2] = {surface.GetPeriod(1), surface.GetPeriod(2)};
+  return {across[0] > 0 ? std::remainder(gap.GetX(), across[0]) : gap.GetX(),
+          across[1] > 0 ? std::remainder(gap.GetY(), across[1]) : gap.GetY()};
+}
 
 double GetAngle(const VyrMathVector2D& from, const VyrMathVector2D& to) {
   return std::atan2(from ^ to, from * to);
@@ -131,8 +140,7 @@ private:
     const VyrMathPoint2D start = first_.EvalUV(first_.from), middle = first_.EvalUV(first_.to);
     // The second one may go on whole turns of the surface away.
     const VyrMathVector2D gap = middle - second_.EvalUV(second_.from);
-    const VyrMathVector2D turns(GetWholeTurns(1, gap.GetX()), GetWholeTurns(2, gap.GetY()));
-    const VyrMathPoint2D end = second_.EvalUV(second_.to) + turns;
+    const VyrMathPoint2D end = second_.EvalUV(second_.to) + (gap - GetWithinTurn(*GetSurface(), gap));
     const VyrMathVector2D way = end - start;
     const double aside = std::abs(way ^ (middle - start)) / std::max(way.Norm(), 1e-100);
     if (aside > factory_->GetTolerance().GetLengthTolerance()) return nullptr;
@@ -175,11 +183,6 @@ private:
     return factory_->CreateCircle(plane, a.GetRadius(), 0, length / a.GetRadius());
   }
 
-  double GetWholeTurns(int direction, double length) const {
-    const double period = GetSurface()->GetPeriod(direction);
-    return period > 0 ? period * std::round(length / period) : 0;
-  }
-
   VyrSurface* GetSurface() const { return static_cast<VyrPCurve*>(first_.curve)->GetSurface(); }
 
   VyrGeoFactory* factory_;
@@ -197,6 +200,11 @@ VyrEdgeCurve* JoinIntersections(const std::array<const VyrEdge*, 2>& edges, cons
     }
     surfaces[face] = static_cast<VyrPCurve*>(pcurves[0][face])->GetSurface();
     if (static_cast<VyrPCurve*>(pcurves[1][face])->GetSurface() != surfaces[face]) return nullptr;
+    // Behind a pole the second one goes on elsewhere: no curve of the surface runs over it.
+    const Run first(*edges[0], pcurves[0][face], from[0]), second(*edges[1], pcurves[1][face], from[1]);
+    const VyrMathVector2D gap = second.EvalUV(second.from) - first.EvalUV(first.to);
+    const double room = kNearby * surfaces[face]->GetTolerance().GetResolution();
+    if (GetWithinTurn(*surfaces[face], gap).Norm() > room) return nullptr;
   }
   if (surfaces[0]->IsSameSurface(surfaces[1])) return nullptr;
   constexpr int kSteps = 4;  // on each edge
@@ -253,7 +261,6 @@ VyrEdge* VyrEdgeJoiner::JoinOnSameShape(VyrEdge* a, VyrEdge* b, const Ends& ends
   const auto isSpline = [](const auto& pair) {
     return pair.first && pair.second && pair.first->IsATypeOf(VyrPNurbsCurve::kTypeId);
   };
-  constexpr double kNearby = 10;  // resolutions
   if (links.size() == 2 && std::ranges::any_of(pairs, isSpline)) {
     VyrEdgeCurve* const curve = JoinIntersections(
         {one, other}, {ends.first, middle}, {{{pairs[0].first, pairs[1].first}, {pairs[0].second, pairs[1].second}}});
