@@ -111,3 +111,15 @@ TEST_F(SimplifiedTrims, HaveTheSameEdgesWhereverTheyAreTurned) {
     EXPECT_EQ(Run(*op, {block, ball})->GetNbCells(1), 16) << angle;
   }
 }
+
+// The halves of the ring end at its seam, and the ball takes a piece out of them there. What is left of each is one face.
+TEST_F(SimplifiedTrims, GrowTogetherOverTheSeamOfARing) {
+  VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt(VyrMathO, kX, kY), 30, 2)));
+  for (const double aside : {-6.0, 6.0}) {
+    VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, AxisAt({30, aside, 1}, kX, kY), 6)));
+    const Front op(VyrCreateTopTrimShell(factory_, NewData(), ring, ball, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    op->SetSimplifyMode(1);
+    const VyrBody* const cut = Run(*op, {ring, ball});
+    EXPECT_EQ(cut->GetNbCells(2), 4) << aside;
+  }
+}

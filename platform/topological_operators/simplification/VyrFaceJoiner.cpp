@@ -106,8 +106,15 @@ bool MapRange(const VyrSurface* from, const VyrFaceJoiner::Range& range, const V
   return true;
 }
 
+// No border lies on the limits: the boxes of splines are somewhat wide.
+double GetMargin(const VyrFaceJoiner::Range& range, int direction) {
+  const double extent = range.high[direction] - range.low[direction], turn = range.turn[direction];
+  return turn > 0 ? std::min(extent / 100, (turn - extent) / 4) : extent / 100;
+}
+
 // Lets a surface that was made for one face hold its neighbours too. False where it would close on itself.
-bool MakeRoom(VyrSurface* surface, const double low[2], const double high[2]) {
+bool MakeRoom(VyrSurface* surface, const VyrFaceJoiner::Range& range) {
+  const auto& [low, high, turn] = range;
   const double middle[2] = {0.5 * (low[0] + high[0]), 0.5 * (low[1] + high[1])};
   for (const int i : {0, 1}) {
     VyrSurParam ends[2];
@@ -117,9 +124,11 @@ bool MakeRoom(VyrSurface* surface, const double low[2], const double high[2]) {
     }
     if (surface->GetDistance(ends[0], ends[1]) < kWholeTurn * (high[i] - low[i])) return false;
   }
-  VyrSurLimits wanted;
+  const double margin[2] = {GetMargin(range, 0), GetMargin(range, 1)};
+  VyrSurLimits wanted, wide;
   wanted.SetExtremities(low[0], low[1], high[0], high[1], surface);
-  return surface->GetLimits().IsContaining(wanted) || surface->Extend(wanted);
+  wide.SetExtremities(low[0] - margin[0], low[1] - margin[1], high[0] + margin[0], high[1] + margin[1], surface);
+  return surface->GetLimits().IsContaining(wanted) || surface->Extend(wide) || surface->Extend(wanted);
 }
 
 bool IsInside(const VyrSurface& surface, const VyrFaceJoiner::Range& range, int direction) {
@@ -137,10 +146,8 @@ VyrSurface* MakeOverSeam(const VyrSurface* surface, const VyrFaceJoiner::Range& 
   surface->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
   for (const int i : {0, 1}) {
     if (IsInside(*surface, range, i)) continue;
-    // No border lies on the limits.
-    const double extent = range.high[i] - range.low[i], margin = std::min(extent / 100, (range.turn[i] - extent) / 4);
-    low[i] = range.low[i] - margin;
-    high[i] = range.high[i] + margin;
+    low[i] = range.low[i] - GetMargin(range, i);
+    high[i] = range.high[i] + GetMargin(range, i);
   }
   VyrSurLimits domain;
   domain.SetExtremities(low[0], low[1], high[0], high[1], surface);
@@ -405,7 +412,7 @@ void VyrFaceJoiner::TryToJoin(int a, int b) {
     if (!wider) return;
     body_->GetFactory()->GiveUp(wider);  // unless the faces are joined
     into.surface = wider;
-  } else if (from.surface != into.surface && !MakeRoom(into.surface, range.low, range.high)) {
+  } else if (from.surface != into.surface && !MakeRoom(into.surface, range)) {
     return;
   }
   into.range = range;
