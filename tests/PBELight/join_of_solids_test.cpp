@@ -87,16 +87,23 @@ TEST_F(JoinOfSolids, PlatesThinnerThanTheToleranceKeepTheirThickness) {
   }
 }
 
-// A step in the side of a block, both faces of which are narrower than the tolerance: what they part runs together.
-TEST_F(JoinOfSolids, StepsSmallerThanTheToleranceStay) {
-  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 20, 10, 5)));
-  VyrBody* const rest = Keep(MakeFreeShells(MakeBox(*factory_, {-1, 0.01, -1}, 1.02, 20, 20)));
-  VyrBody* const stepped = Trim(block, rest, NEGATIVE_POSITIVE_SIDE);
-  VyrBody* const joined =
-      Join(TakeApartAndSlip(stepped, 0.002, 1.1), 0.03, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
-  EXPECT_EQ(joined->GetNbCells(3), 1);
-  EXPECT_EQ(joined->GetNbCells(2), 8);
-  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(joined)) EXPECT_EQ(edge->GetNbBoundedCells(joined), 2);
+// A step in the side of a block, narrower than the tolerance. Where its faces slip by more than its width, the others
+// meet past one of them.
+TEST_F(JoinOfSolids, StepsSmallerThanTheToleranceLeaveNoGap) {
+  const struct {
+    double width, height, slip, way;
+    int faces;
+  } rows[] = {{0.02, 0.01, 0.002, 1.1, 8}, {0.012, 0.06, 0.004, 4.4, 7}};
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.slip);
+    VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 20, 10, 5)));
+    VyrBody* const rest = Keep(MakeFreeShells(MakeBox(*factory_, {-1, row.height, -1}, 1 + row.width, 20, 20)));
+    const VyrListPtrVyrBody sheets = TakeApartAndSlip(Trim(block, rest, NEGATIVE_POSITIVE_SIDE), row.slip, row.way);
+    VyrBody* const joined = Join(sheets, 0.03, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+    EXPECT_EQ(joined->GetNbCells(3), 1);
+    EXPECT_EQ(joined->GetNbCells(2), row.faces);
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(joined)) EXPECT_EQ(edge->GetNbBoundedCells(joined), 2);
+  }
 }
 
 // Two pins of 0.1 mm that stand against each other share edges along which the resolution tells no sides.

@@ -623,6 +623,25 @@ void JoinMerger::KeepScrapsAttached(Edges& small) const {
   }
 }
 
+// Narrower than the tolerance, a face may be passed by: its neighbours have merged with each other, and it hangs on
+// them by itself.
+void JoinMerger::RemovePassedFaces() {
+  const auto isFree = [](const VyrHybNewFaceBounding* border) {
+    return border->GetEdge()->GetFaceBorders().size() == 1;
+  };
+  const auto isPassed = [&](const VyrHybNewFaceBounding* border) {
+    return isFree(border) || border->GetEdge()->GetFaceBorders().size() > 2;
+  };
+  std::vector<VyrHybNewFace*> passed;
+  for (const auto& face : cells_.GetFaces()) {
+    if (face->IsRemoved() || !face->IsDetached()) continue;
+    const auto& borders = face->GetBorders();
+    if (!std::ranges::all_of(borders, isPassed) || std::ranges::none_of(borders, isFree)) continue;
+    if (face->HasLostBorders() && face->IsNarrow()) passed.push_back(face.get());
+  }
+  for (VyrHybNewFace* const face : passed) face->Remove(1);
+}
+
 // A group that is too wide for one vertex keeps its edges. A few of them may still bound a hole smaller than the
 // tolerance.
 void JoinMerger::CloseHoles(const Edges& small) {

@@ -21,6 +21,7 @@ public:
   // Where walls of solids meet with gaps, pairs may leave an edge free or mix up the solids: all that run together
   // become one edge. Answers whether there were some.
   bool MergeWalls();
+  void RemovePassedFaces();
   void Regularize();
   void CollapseShortEdges();
   // In place of all these, for a single body whose borders alone are to be cleaned.

@@ -51,9 +51,8 @@ void JoinResult::RemoveTinyFaces(const VyrHashTable<VyrHybNewFace>& atJunctions)
   std::vector<VyrHybNewFace*> gone;
   for (const auto& face : cells_.GetFaces()) {
     if (face->IsRemoved() || !face->IsDetached() || atJunctions.Contains(face.get())) continue;
-    if (!face->IsTiny()) continue;
+    if (!face->IsTiny() || !face->HasLostBorders()) continue;
     auto* const input = static_cast<VyrFace*>(face->GetOriginCell());
-    if (input->GetNbDomains() == 1 && input->GetDomain(1)->GetNbCells() == face->GetNbBorders()) continue;
     if (!face->TurnsPositively() && !ClosesAllRound(input, join_)) gone.push_back(face.get());
   }
   for (VyrHybNewFace* face : gone) face->Remove(1);

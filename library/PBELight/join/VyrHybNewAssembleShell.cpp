@@ -193,7 +193,10 @@ VyrHashTable<VyrHybNewFace> VyrHybNewAssembleShell::MergeCells() {
   cells_->GetFindings().CheckUnmergedEdges();
   merger.CollapseShortEdges();
   if (!isAlone && joinsWalls_ && cells_->LeavesProblemsToTheEnd() && merger.MergeWalls()) merger.CollapseShortEdges();
-  if (cells_->LeavesProblemsToTheEnd()) JoinTouches(*cells_).Run();
+  if (cells_->LeavesProblemsToTheEnd()) {
+    merger.RemovePassedFaces();
+    JoinTouches(*cells_).Run();
+  }
   for (const auto& edge : cells_->GetEdges()) edge->ForgetMeasures();
   JoinOrienter orienter(*cells_);
   if (IsAtLevel(VyrKroVersionLevel_Assemble_OneShot)) orienter.AnalyzeOrientation();

@@ -387,10 +387,17 @@ bool VyrHybNewFace::EnclosesNothing(const Borders& round) const {
   double around = 0;
   for (const VyrHybNewFaceBounding* border : round) around += border->GetRoughLength();
   if (around < 2 * GetJoin()->GetTolerance()) return true;
-  if (round.size() != 2 || IsSeam(*round[0], *round[1])) return false;
+  return round.size() == 2 && !IsSeam(*round[0], *round[1]) && RunTogether(*round[0], *round[1]);
+}
+
+bool VyrHybNewFace::RunTogether(const VyrHybNewFaceBounding& a, const VyrHybNewFaceBounding& b) const {
+  VyrHybMergeFilters& filter = GetCells().GetMerges().GetOrCreateMergeFilter(1, 0);
+  const auto getCurve = [](const VyrHybNewFaceBounding& border) {
+    const auto& uses = border.GetEdge()->GetFaceBorders();
+    return static_cast<int>(std::ranges::find(uses, &border) - uses.begin()) + 1;
+  };
   VyrHybCommonPart part;
-  return VyrHybNewEdge::CreateMergeEcrv(GetCells().GetMerges().GetOrCreateMergeFilter(1, 0), round[0]->GetEdge(), 1,
-                                        round[1]->GetEdge(), 1, part, false) &&
+  return VyrHybNewEdge::CreateMergeEcrv(filter, a.GetEdge(), getCurve(a), b.GetEdge(), getCurve(b), part, false) &&
          part.IsWhole();
 }
 
@@ -514,6 +521,16 @@ bool VyrHybNewFace::IsTiny(const Borders& loop) const {
     const VyrMathVector size = box.GetSize();
     return std::max({size.GetX(), size.GetY(), size.GetZ()}) <= 2 * GetJoin()->GetTolerance();
   });
+}
+
+bool VyrHybNewFace::IsNarrow() const {
+  if (IsTiny()) return TurnsPositively();  // a ball with a pinhole is large
+  return borders_.size() == 2 && !IsSeam(*borders_[0], *borders_[1]) && RunTogether(*borders_[0], *borders_[1]);
+}
+
+bool VyrHybNewFace::HasLostBorders() const {
+  const auto* const input = static_cast<const VyrFace*>(GetOriginCell());
+  return input->GetNbDomains() != 1 || input->GetDomain(1)->GetNbCells() != GetNbBorders();
 }
 
 int VyrHybNewFace::GetTurn(const Borders& loop) const {
