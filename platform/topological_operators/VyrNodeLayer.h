@@ -24,6 +24,11 @@ private:
   VyrVertex* FindJoinedVertexAt(int operand, int node, double gapThere) const;
   // The place that the pieces around tell; none when the node lies well.
   std::optional<VyrContactSide> FindSideBetween(const std::vector<PieceEnd>& ends, int node, int operand) const;
+  // A face may be as narrow as the gap of the other operand, and lie in it as a whole: what leads over the gap passes
+  // both its sides.
+  void LayOverNarrowFaces(const std::vector<PieceEnd>& ends, int node, int operand);
+  // As near to the node as that reaches.
+  VyrListPtrVyrEdge FindBordersNear(const VyrFace* face, int node) const;
   // In one face: what only passes an edge within its gap does not touch it. None where any end is on the border.
   std::optional<VyrContactSide> FindSideInside(const std::vector<PieceEnd>& ends, int operand) const;
   // What runs nearer to a joint than its gap is wide lies on it: beside it would be a sliver.

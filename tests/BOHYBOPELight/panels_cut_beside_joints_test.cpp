@@ -1,6 +1,5 @@
 #include "JoinedSheetsTest.h"
 #include "PatchBody.h"
-#include "VyrError.h"
 #include "VyrGeoFactory.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
@@ -324,20 +323,21 @@ TEST_F(PanelsCutBesideJoints, ArePartedByACircleThatBeginsBetweenTheirCorners) {
   }
 }
 
-// Over the gap a narrow face of the wall leads squarely from one sheet to the next one. A section that breaks off there
-// is refused: it would leave the panel whole.
-TEST_F(PanelsCutBesideJoints, AreNotLeftWholeByAWallWithANarrowFaceInTheirGap) {
-  for (const double gap : {0.005, 0.02}) {
-    SCOPED_TRACE(gap);
-    VyrBody* const panel = MakeDome(gap);
-    VyrListPtrVyrBody faces;
-    for (const auto& [from, to] : {std::pair(-10.0, 30.0), {30, 30 + gap}, {30 + gap, 70}})
-      faces.Append(Keep(MakeSheet(*factory_, {from, 25, -100}, kX * (to - from), kZ * 200)));
-    try {
-      CheckParts(panel, Join(faces, 0.001), MeasureArea(panel), 0.01);
-    } catch (const VyrError& error) {
-      EXPECT_STREQ(error.GetMsgId(), "TopOpInHybOpInvalidPosition_ERR_6605");
-    }
+// Over the gap a narrow face of the wall leads squarely from one sheet to the next one, or stays between them. The wall
+// is parted there, too.
+TEST_F(PanelsCutBesideJoints, ArePartedByAWallWithANarrowFaceInTheirGap) {
+  constexpr double kGap = 0.02;
+  VyrBody* const panel = MakeDome(kGap);
+  for (const auto& [start, end] : {std::pair(0.0, kGap), {0.003, kGap}, {0.004, 0.015}}) {
+    SCOPED_TRACE(start + end);
+    const auto makeWall = [&](double length) {
+      VyrListPtrVyrBody faces;
+      for (const auto& [from, to] : {std::pair(-length, start), {start, end}, {end, length}})
+        faces.Append(Keep(MakeSheet(*factory_, {30 + from, 25, -100}, kX * (to - from), kZ * 200)));
+      return Join(faces, 0.001);
+    };
+    CheckParts(panel, makeWall(40), MeasureArea(panel), 0.01);
+    CheckParts(makeWall(10), panel, 4000, 0.01);
   }
 }
 

@@ -245,8 +245,8 @@ bool VyrJointFollower::FollowOrWait(const VyrWayInGap& way, PiecesByPlace& known
   const std::size_t before = pieces_.size();
   const bool isFollowed = FollowJoint(way, nodes, known, degrees);
   for (const int node : nodes) counts[node] += pieces_.size() > before;
-  if (isFollowed || way.isGuess) return false;
-  // Where a branch passes beside a corner, no joint leads from one to the other.
+  if (isFollowed) return false;
+  // Where a branch passes beside a corner or squarely over the gap, no joint leads from one to the other.
   const double apart = nodes_[nodes[0]].point.DistanceTo(nodes_[nodes[1]].point);
   if (degrees[nodes[0]] == 1 && degrees[nodes[1]] == 1 &&
       apart <= nodes_.GetReachAcross(2 * operands_[way.operand].gap)) {

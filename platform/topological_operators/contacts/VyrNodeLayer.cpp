@@ -99,6 +99,7 @@ void VyrNodeLayer::LayBetweenCells() {
       // Several nodes of a joint may have been taken for one place on it.
       if (own.edge && !own.vertex && (VyrGetGapOf(own.edge) > resolution_ || nodes_[i].reach > 0))
         own.onEdge = VyrFindFootOn(*own.edge, nodes_[i].point);
+      LayOverNarrowFaces(around[i], i, k);
     }
   }
   LayNodesOnJoints();
@@ -225,6 +226,37 @@ std::optional<VyrContactSide> VyrNodeLayer::FindSideBetween(const std::vector<Pi
     if (gap > resolution_) reach = std::max(reach, nodes_.GetReachAcross(gap));
   }
   return VyrFindCommonPlace(cells, nodes_[node].point, reach);
+}
+
+VyrListPtrVyrEdge VyrNodeLayer::FindBordersNear(const VyrFace* face, int node) const {
+  const VyrMathPoint& point = nodes_[node].point;
+  const double reach = nodes_.GetReach(node);
+  const auto border = VyrFaceBorder::Get(face);
+  VyrListPtrVyrEdge near;
+  for (const int use : border->FindUsesNear({point, point}, reach)) {
+    VyrEdge* const edge = border->GetUses()[use].edge;
+    if (edge && VyrGetDistanceFrom(*edge, point) < reach) near.AppendIfAbsent(edge);
+  }
+  return near;
+}
+
+void VyrNodeLayer::LayOverNarrowFaces(const std::vector<PieceEnd>& ends, int node, int k) {
+  const VyrCell* const from = ends.front().piece->supports[k];
+  const VyrCell* const to = ends.back().piece->supports[k];
+  if (ends.size() != 2 || from == to || from->GetDimension() < 2 || to->GetDimension() < 2) return;
+  if (nodes_[node].sides[k].vertex) return;
+  const VyrListPtrVyrEdge first = FindBordersNear(static_cast<const VyrFace*>(from), node),
+                          last = FindBordersNear(static_cast<const VyrFace*>(to), node);
+  if (std::ranges::any_of(first, [&](const VyrEdge* edge) { return last.Locate(edge) != 0; })) return;
+  for (VyrEdge* const edge : first) {
+    const VyrListPtrVyrFace between = operands_.GetFacesBeside(k, edge);
+    const auto next = std::ranges::find_if(last, [&](const VyrEdge* other) {
+      return std::ranges::any_of(between, [&](const VyrFace* face) { return other->IsBounding(face); });
+    });
+    if (next == last.end()) continue;
+    for (VyrEdge* const side : {edge, *next}) nodes_.Join(node, k, operands_.MakeSide(side, nodes_[node].point));
+    return;
+  }
 }
 
 std::optional<VyrContactSide> VyrNodeLayer::FindSideInside(const std::vector<PieceEnd>& ends, int number) const {
