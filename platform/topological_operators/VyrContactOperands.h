@@ -70,7 +70,7 @@ public:
   // In resolutions: what is left of a tip beyond such a place has no width.
   static constexpr double kNarrowest = 4 / 3.0;
   // On different edges of one face, or a corner and an edge, away from where these meet: what leads from one to the
-  // other parts it. Unless it is narrower there.
+  // other parts it. Unless it is narrower there. So do corners on both sides of a narrow bridge.
   bool LieAcrossFace(const VyrContactNode& node, const VyrContactNode& other, double narrowest = kNarrowest) const;
   bool LieAcrossFace(int operand, const VyrContactNode& node, const VyrContactNode& other,
                      double narrowest = kNarrowest) const;
@@ -97,6 +97,8 @@ private:
   const VyrFace* FindFaceBetween(int operand, const VyrContactNode& node, const VyrContactNode& other) const;
   // What goes on to both sides between two edges, or into the next sheet, is no tip, however narrow it is.
   bool IsBridgeBetween(int operand, const VyrFace& face, const VyrEdge& edge, const VyrEdge& other) const;
+  // The same between two of its corners that no edge joins.
+  bool AreCornersOfBridge(int operand, const VyrContactSide& corner, const VyrContactSide& other) const;
   // Whether the face does so on the way along a loop from one edge to another one.
   bool EndsBetween(int operand, const VyrDomain& loop, int from, int to) const;
   // The end of an edge near a place that the next edge passes, too: in a sharp corner both do so farther from it than

@@ -91,20 +91,37 @@ TEST_F(PanelsCutBesideJoints, ArePartedOverANarrowBridge) {
   }
 }
 
+// The seam of a pin lies within the resolution of both sides of the bridge.
+TEST_F(PanelsCutBesideJoints, ArePartedByAPinWhoseSeamLiesInANarrowBridge) {
+  constexpr double kRadius = 4;
+  for (const double width : {0.0012, 0.0015}) {
+    SCOPED_TRACE(width);
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, kX * 20, kY * 20));
+    VyrBody* const ring =
+        SplitShell(sheet, Keep(MakeFreeShells(MakeBox(*factory_, {5, 5, -5}, 10, 15 - width, 10))), 1);
+    const VyrMathVector aside(std::cos(0.2), std::sin(0.2), 0);
+    const VyrMathAxis axis(VyrMathPoint(10, 20 - width / 2, -5) + aside * kRadius, -aside, aside ^ kZ, kZ);
+    CheckParts(ring, Keep(MakeFreeShells(MakeCylinder(*factory_, axis, kRadius, 10))), MeasureArea(ring), 0.1);
+  }
+}
+
 // So do two plates that hang together at a neck like that.
 TEST_F(PanelsCutBesideJoints, ArePartedAcrossANarrowNeck) {
-  for (const double width : {0.0011, 0.0013}) {
+  struct Neck {
+    double length, width, lean;  // of the wall
+  };
+  for (const auto& [length, width, lean] : {Neck{2, 0.0011, 0}, {2, 0.0013, 0}, {0.00102, 0.0012, 0.1}}) {
     SCOPED_TRACE(width);
     PatchBody parts(*factory_);
     VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, kX, kY));
     std::vector<VyrSurParam> corners;
     for (const auto& [x, y] : {std::pair(0.0, 0.0),
-                               {2, 0},
-                               {2, -5},
-                               {12, -5},
-                               {12, 5},
-                               {2, 5},
-                               {2, width},
+                               {length, 0},
+                               {length, -5},
+                               {length + 10, -5},
+                               {length + 10, 5},
+                               {length, 5},
+                               {length, width},
                                {0, width},
                                {0, 5},
                                {-10, 5},
@@ -114,7 +131,9 @@ TEST_F(PanelsCutBesideJoints, ArePartedAcrossANarrowNeck) {
     }
     parts.AddFace(plane, {parts.MakePolygon(plane, corners)});
     VyrBody* const plates = Keep(parts.MakeShell());
-    CheckParts(plates, Keep(MakeSheet(*factory_, {1, -10, -5}, kY * 20, kZ * 10)), 200, 0.1);
+    const VyrMathVector way(lean, 1, 0);
+    CheckParts(plates, Keep(MakeSheet(*factory_, VyrMathPoint(length / 2, 0, -5) - way * 10, way * 20, kZ * 10)), 200,
+               0.1);
   }
 }
 

@@ -99,6 +99,13 @@ bool PassEachOther(const VyrEdge& edge, const VyrEdge& other, const VyrMathPoint
   });
 }
 
+// Whether a face runs between the known place and the other one, whatever else both are on.
+bool LieAcrossFace(const VyrContactSide& known, const VyrMathPoint& there, const VyrContactSide& side, double reach) {
+  if (known.vertex || side.vertex || !known.edge || !side.edge || known.edge == side.edge) return false;
+  return VyrGetDistanceFrom(*side.edge, there) >= reach && VyrHaveCommonFace(*known.edge, *side.edge) &&
+         PassEachOther(*known.edge, *side.edge, there);
+}
+
 // Whether two places are one but for their vertex: not where a wire crosses itself, or the borders of two sheets cross,
 // or where edges of a face pass each other without a gap.
 bool AreOnePass(const VyrContactSide& a, const VyrContactSide& b, const VyrMathPoint& point, double resolution) {
@@ -626,10 +633,13 @@ int VyrContactNodes::Add(const VyrMathPoint& point, const VyrContactSide& first,
     const bool isNearer = nearest < 0 || distance < nodes_[nearest].point.DistanceTo(point);
     if (!isNearer || !Covers(i, point)) return;
     const double reach = kVyrOnePlace * resolution_;
-    if (distance < reach || AreOneOnEdge(nodes_[i].sides[0], first, reach) ||
-        AreOneOnEdge(nodes_[i].sides[1], second, reach)) {
-      nearest = i;
-    }
+    const VyrContactNode& node = nodes_[i];
+    if (distance >= reach && !AreOneOnEdge(node.sides[0], first, reach) && !AreOneOnEdge(node.sides[1], second, reach))
+      return;
+    if (LieAcrossFace(node.sides[0], node.point, first, reach) ||
+        LieAcrossFace(node.sides[1], node.point, second, reach))
+      return;
+    nearest = i;
   });
   if (nearest < 0) nearest = FindAcrossGap(point, {first, second});
   if (nearest < 0) return AddApart(point, first, second);

@@ -386,6 +386,32 @@ bool VyrContactOperands::IsBridgeBetween(int k, const VyrFace& face, const VyrEd
   return true;
 }
 
+namespace {
+// The edge of a loop that ends at the vertex, 0 for none.
+int FindEdgeBefore(const VyrVertex& vertex, const VyrDomain& loop) {
+  for (int i = 1; i <= loop.GetNbCells(); ++i) {
+    if (vertex.IsBounding(loop.GetCell(i)) && vertex.IsBounding(loop.GetCell(i % loop.GetNbCells() + 1))) return i;
+  }
+  return 0;
+}
+}  // namespace
+
+bool VyrContactOperands::AreCornersOfBridge(int k, const VyrContactSide& corner, const VyrContactSide& other) const {
+  for (const VyrEdge* const edge : GetEdgesAround(k, *corner.vertex)) {
+    for (const VyrFace* const face : GetFacesBeside(k, edge)) {
+      if (!other.vertex->IsBounding(face) || !corner.IsCornerApartFrom(other, face)) continue;
+      for (int i = 1; i <= face->GetNbDomains(); ++i) {
+        const VyrDomain* const loop = face->GetDomain(i);
+        const int from = FindEdgeBefore(*corner.vertex, *loop), to = FindEdgeBefore(*other.vertex, *loop);
+        const auto getNext = [&](int position) { return position % loop->GetNbCells() + 1; };
+        if (from && to) return !EndsBetween(k, *loop, from, getNext(to)) && !EndsBetween(k, *loop, to, getNext(from));
+      }
+      return true;
+    }
+  }
+  return false;
+}
+
 // All that the border has on the way stays beside another part of it, and leads over to no other face.
 bool VyrContactOperands::EndsBetween(int k, const VyrDomain& loop, int from, int to) const {
   constexpr double kShort = 3;  // in resolutions
@@ -416,7 +442,9 @@ bool VyrContactOperands::LieAcrossFace(int k, const VyrContactNode& node, const 
                                        double narrowest) const {
   constexpr double kAway = 3;  // in widths of the face
   const VyrContactSide &a = node.sides[k], &b = other.sides[k];
-  if (node.point.DistanceTo(other.point) <= resolution_ || (a.vertex && b.vertex)) return false;
+  const double apart = node.point.DistanceTo(other.point);
+  if (apart <= resolution_) return false;
+  if (a.vertex && b.vertex) return apart <= VyrContactNodes::kReach * resolution_ && AreCornersOfBridge(k, a, b);
   if (a.vertex || b.vertex) return IsAcrossFrom(k, a.vertex ? a.vertex : b.vertex, a.vertex ? b.edge : a.edge);
   const VyrFace* const face = FindFaceBetween(k, node, other);
   if (!face) return false;

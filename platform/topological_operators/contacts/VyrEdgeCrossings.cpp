@@ -20,6 +20,7 @@
 #include "VyrJointSides.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
+#include "VyrTolerance.h"
 #include "VyrVertex.h"
 #include "VyrWiden.h"
 
@@ -209,6 +210,18 @@ void VyrEdgeCrossings::CrossFarSides(int number, VyrEdge* edge, VyrFace* face, V
   }
 }
 
+namespace {
+// Halfway over a narrow part of the face a place is beside both its sides, and on neither.
+bool IsBetweenEdges(const VyrFace& face, const VyrFacePlace& place, const VyrMathPoint& point) {
+  const double resolution = face.GetTolerance().GetResolution();
+  const auto border = VyrFaceBorder::Get(&face);
+  return !place.vertex && std::ranges::any_of(border->FindUsesNear({point, point}, resolution), [&](int use) {
+    const VyrEdge* const edge = border->GetUses()[use].edge;
+    return edge && edge != place.edge && VyrGetDistanceFrom(*edge, point) < resolution;
+  });
+}
+}  // namespace
+
 void VyrEdgeCrossings::AddCrossing(int number, VyrEdge* edge, VyrFace* face, const VyrCrvParam& onCurve,
                                    const VyrSurParam& at, const VyrMathPoint& point) {
   const VyrFacePlace place = VyrLocateBesideGaps(face, at);
@@ -217,7 +230,8 @@ void VyrEdgeCrossings::AddCrossing(int number, VyrEdge* edge, VyrFace* face, con
   sides[number] = operands_.MakeSide(edge, point, onCurve);
   sides[1 - number] = operands_.MakeSide(face, place, at);
   double doubt = face->GetSurface()->EvalPoint(at).DistanceTo(point);
-  if (place.position == 0 && !VyrFaceBorder::Get(face)->GetFlatBorder().IsInside({at.GetU(), at.GetV()})) {
+  if (place.position == 0 && (!VyrFaceBorder::Get(face)->GetFlatBorder().IsInside({at.GetU(), at.GetV()}) ||
+                              IsBetweenEdges(*face, place, point))) {
     doubt += place.vertex ? place.vertex->GetMathPoint().DistanceTo(point)
                           : place.edge->GetCurve()->EvalPoint(place.onEdge).DistanceTo(point);
   }
