@@ -84,6 +84,9 @@ public:
   // Sets tangent and derivatives of a solution, along the given direction in space when there is one. False where the
   // equations do not tell a single direction.
   bool SetTangent(VyrTraceNode& node, const VyrMathVector* along = nullptr) const;
+  // Leads a place beside a curve that runs along a direction in space onto it, and sets its tangent. False where there
+  // is none.
+  bool PutOnCurve(VyrTraceNode& node, const VyrMathVector& along) const;
   // From the start, a solution, in the sense of its tangent. The nodes begin with the start. `stop` receives the number
   // of the stop that was reached.
   VyrTraceEnd Trace(const VyrTraceNode& start, std::vector<VyrTraceNode>& nodes, int* stop = nullptr) const;
@@ -114,6 +117,7 @@ private:
   bool SetTangent(VyrTraceNode& node, const Cell& cell, const VyrMathVector* along) const;
   // From a place near the curve onto it, square to the way between two nodes.
   bool PutBetween(const VyrTraceNode& a, const VyrTraceNode& b, VyrTraceNode& between, Cell& cell) const;
+  bool PutInPlane(const VyrMathVector& normal, const Cell& cell, VyrTraceNode& node) const;
   void TakeValues(const VyrTraceNode& place, VyrTraceNode& node) const;
   bool EndsAt(const Cell& cell, const VyrTraceNode& from, double length, const Stop& stop, VyrTraceNode& end) const;
   // How far from the cubic between a stop and a place at this distance the curve may run.

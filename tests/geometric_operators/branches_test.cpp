@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "FactoryGuard.h"
+#include "VyrContactValley.h"
 #include "VyrCylinder.h"
 #include "VyrEdgeCurve.h"
 #include "VyrExtrusionSurface.h"
@@ -205,6 +206,28 @@ TEST(Branches, CrossABorderThatLiesOnTheOtherSurface) {
     };
     EXPECT_EQ(std::ranges::count_if(search.GetBranches(), crosses), 1) << aside;
   }
+}
+
+// So slight a trough seems parallel to the plane a way beside its bottom, too: where the search looks at pieces that
+// end there, it comes to such a place.
+TEST(Branches, AreTracedAlongAValleyFromBesideIt) {
+  constexpr double kBend = 1e-5, kAside = 0.3, kHalf = 50;
+  const View plane = MakePlane({}, kX, kY, kHalf);
+  const auto trough = std::make_shared<FormulaView>(
+      VyrGeoRange{{-kHalf, -kHalf}, {kHalf, kHalf}}, [](double u, double v, VyrGeoJet& jet) {
+        jet = {{u, v, kBend * u * u}, {{1, 0, 2 * kBend * u}, kY}, {{0, 0, 2 * kBend}, {}, {}}};
+      });
+  const VyrContactEquations contact(*plane, *trough, kResolution, 2 * kHalf);
+  const VyrTracer tracer(contact, VyrGetAxes({plane.get(), trough.get()}), kResolution, kHalf / 10);
+  VyrTraceNode at;
+  at.x[0] = at.x[2] = kAside;
+  at.point = {kAside, 0, 0};
+  VyrTouchGrowth growth;
+  ASSERT_TRUE(VyrGetTouchGrowth(*plane, *trough, at.x, growth));
+  VyrContactValley valley(*plane, *trough, tracer, kResolution, growth);
+  ASSERT_TRUE(valley.Trace(at));
+  EXPECT_NEAR(VyrGetLength(valley.curve.nodes), 2 * kHalf, kResolution);
+  EXPECT_NEAR(valley.curve.nodes.front().point.GetX(), 0, kResolution);
 }
 
 // It all but crosses a level plane along two lines.

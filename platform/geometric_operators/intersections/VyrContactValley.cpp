@@ -16,7 +16,7 @@ constexpr double kNoGap = 1e-8, kTogether = 0.02, kLeaving = 0.99;
 
 bool VyrContactValley::Trace(const VyrTraceNode& at) {
   VyrTraceNode start = at;
-  if (!tracer_.SetTangent(start, &growth_.direction[1])) return false;
+  if (!tracer_.PutOnCurve(start, growth_.direction[1])) return false;
   std::vector<VyrTraceNode>& nodes = curve.nodes;
   curve.touches = true;
   curve.closed = tracer_.TraceBothWays(start, nodes);

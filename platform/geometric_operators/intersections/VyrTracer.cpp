@@ -409,22 +409,32 @@ bool VyrTracer::FindBetween(const VyrTraceNode& a, const VyrTraceNode& b, double
 }
 
 bool VyrTracer::PutBetween(const VyrTraceNode& a, const VyrTraceNode& b, VyrTraceNode& between, Cell& cell) const {
-  double towards[VyrEquations::kMost], values[VyrEquations::kMost],
-      derivatives[VyrEquations::kMost * VyrEquations::kMost];
+  double towards[VyrEquations::kMost];
   for (int i = 0; i < equations_.unknowns; ++i) towards[i] = between.x[i] - a.x[i];
   cell = GetCell(a, towards);
-  Step step(equations_, cell);
   VyrMathVector normal = b.point - a.point;
-  if (normal.Normalize() == 0) return false;
+  return normal.Normalize() > 0 && PutInPlane(normal, cell, between);
+}
+
+bool VyrTracer::PutOnCurve(VyrTraceNode& node, const VyrMathVector& along) const {
+  const double none[VyrEquations::kMost] = {};
+  const Cell cell = GetCell(node, none);
+  return PutInPlane(along, cell, node) && SetTangent(node, &along);
+}
+
+// From a place near the curve onto it, in the plane there that is square to the unit vector.
+bool VyrTracer::PutInPlane(const VyrMathVector& normal, const Cell& cell, VyrTraceNode& node) const {
+  double values[VyrEquations::kMost], derivatives[VyrEquations::kMost * VyrEquations::kMost];
+  Step step(equations_, cell);
   equations_.SetDirection(normal);
-  step.SetPlane(between.point, normal);
-  const VyrRefinement refined = VyrRefine(step, between.x);
+  step.SetPlane(node.point, normal);
+  const VyrRefinement refined = VyrRefine(step, node.x);
   VyrTracedEquations::Motion motion;
   if (!refined.converged || refined.residual > resolution_ / 1000 ||
-      !step.EvalMotion(between.x, values, derivatives, motion)) {
+      !step.EvalMotion(node.x, values, derivatives, motion)) {
     return false;
   }
-  between.point = motion.point;
+  node.point = motion.point;
   return true;
 }
 
