@@ -369,6 +369,16 @@ void SettleEnds(VyrKroJournalList* journal, const std::vector<ReportedEnd>& ends
   journal->Tass();
 }
 
+// Where pieces met, an end also comes from vertices that were made on the way, of which nothing else is said.
+void CloseStages(VyrVertex* end, const VyrListPtrVyrBody& inputs, VyrKroJournalList* journal) {
+  VyrListPtrVyrGeometry origins;
+  journal->FindFirsts(end, origins, 1);
+  for (VyrGeometry* const origin : origins) {
+    const auto holds = [&](const VyrBody* input) { return static_cast<const VyrCell*>(origin)->IsIn(input); };
+    if (VyrAs<VyrVertex>(origin) && std::ranges::none_of(inputs, holds)) journal->ReportCreation({}, origin);
+  }
+}
+
 }  // namespace
 
 void VyrTopParallelCx2::MakeReport(VyrRef<VyrKroJournalList>& journal, VyrGeometry* startSource, VyrGeometry* endSource,
@@ -382,6 +392,7 @@ void VyrTopParallelCx2::MakeReport(VyrRef<VyrKroJournalList>& journal, VyrGeomet
     VyrVertex *first = nullptr, *last = nullptr;
     domain->GetExtremities(first, last);
     if (!first || first == last) continue;
+    for (VyrVertex* const end : {first, last}) CloseStages(end, {wire_, support_}, journal.get());
     if (hasCorners) {
       journal->ReportCreation({}, first, new VyrKroJournalInfo(1));
       journal->ReportCreation({}, last, new VyrKroJournalInfo(2));

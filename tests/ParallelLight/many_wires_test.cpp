@@ -42,6 +42,14 @@ protected:
     VyrBody* const result = op->GetResult();
     if (!result) return nullptr;
     EXPECT_EQ(FindFaults(Keep(result)), "");
+    for (VyrVertex* const vertex : CellsOf<VyrVertex>(result)) {
+      VyrListPtrVyrGeometry origins;
+      journal->FindFirsts(vertex, origins, 1);
+      for (VyrGeometry* const origin : origins) {
+        const auto* const cell = static_cast<VyrCell*>(origin);
+        EXPECT_TRUE(cell->IsIn(wires) || cell->IsIn(shell ? shell : sheet_)) << "comes from elsewhere";
+      }
+    }
     return result;
   }
 
@@ -62,6 +70,12 @@ TEST_F(SheetParallel, OfSeveralWires) {
   ASSERT_TRUE(open);
   EXPECT_NEAR(MeasureLength(open), 18, 2e-3);
   EXPECT_FALSE(CellsOf<VyrEdge>(open)[1]->IsFrozen());
+}
+
+// Two pieces meet at the corner of the second wire, and one of them becomes the end of the line.
+TEST_F(SheetParallel, TellsNothingOfItsPieces) {
+  VyrBody* const wires = MakeBodyOf({{{7, 3, 0}, {9, 6, 0}}, {{15, 6, 0}, {19, 7, 0}, {19, 8, 0}}});
+  ASSERT_TRUE(Offset(wires, [](VyrTopParallelFreeze&) {}));
 }
 
 // Above the notch of the hole the lines of both borders leave the plate before they would meet.
