@@ -102,6 +102,10 @@ double VyrFindNearest(const VyrCurve& curve, const VyrMathPoint& point, double l
   return ahead > 0 ? std::min(low + past / start.d1.SquareNorm(), high) : high;
 }
 
+double VyrFindNearest(const VyrCurve& curve, const VyrMathPoint& point, const VyrCrvLimits& limits) {
+  return VyrFindNearest(curve, point, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+}
+
 VyrCurveEvaluator VyrGetEvaluator(const VyrCurve& curve) {
   return [&curve](double t, int order, VyrCrvEvalLocal& result) { curve.EvalAt(t, order, result); };
 }

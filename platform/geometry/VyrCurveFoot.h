@@ -14,6 +14,7 @@ double VyrFindFoot(const VyrCurveEvaluator& curve, const VyrMathPoint& point, do
 double VyrFindNearest(const VyrCurveEvaluator& curve, const VyrMathPoint& point, const std::vector<double>& knots);
 // The same between two parameters. A straight curve needs no search.
 double VyrFindNearest(const VyrCurve& curve, const VyrMathPoint& point, double low, double high);
+double VyrFindNearest(const VyrCurve& curve, const VyrMathPoint& point, const VyrCrvLimits& limits);
 
 VyrCurveEvaluator VyrGetEvaluator(const VyrCurve& curve);
 // The ends of a range and the curve's knots between them.

@@ -40,6 +40,8 @@ bool VyrIsBesidePlaceInGap(const VyrEdge& edge, const VyrPlaceInGap& place, cons
                            const VyrFace& face, const VyrMathPoint& image);
 // How far from a place in a corner the edges around that end, on either side.
 double VyrGetGapAround(const VyrVertex& corner, const VyrListPtrVyrEdge& edges, const VyrMathPoint& place);
+// How far the ends of all edges around it lie from its own place.
+double VyrGetWidthOf(const VyrVertex& corner);
 // The edges of the shell in whose gaps a vertex lies, also those that meet in a vertex there, and their widest gap; 0
 // where there is none.
 VyrListPtrVyrEdge VyrFindGapsUnder(VyrVertex* vertex, VyrBody* shell);

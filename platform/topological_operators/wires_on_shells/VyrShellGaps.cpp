@@ -271,3 +271,13 @@ double VyrGetGapUnder(VyrVertex* vertex, VyrBody* shell) {
   for (const VyrEdge* const edge : VyrFindGapsUnder(vertex, shell)) gap = std::max(gap, edge->GetCurve()->GetGap());
   return gap;
 }
+
+double VyrGetWidthOf(const VyrVertex& corner) {
+  VyrListPtrVyrCell cells;
+  corner.GetBoundedCells(nullptr, cells);
+  VyrListPtrVyrEdge around;
+  for (VyrCell* const cell : cells) {
+    if (cell->GetDimension() == 1) around.Append(static_cast<VyrEdge*>(cell));
+  }
+  return VyrGetGapAround(corner, around, corner.GetMathPoint());
+}

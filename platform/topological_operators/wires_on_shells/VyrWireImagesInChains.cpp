@@ -1,26 +1,16 @@
-// How images follow each other along their wire.
+#include "VyrWireImagesInChains.h"
+
 #include <algorithm>
+#include <array>
+#include <cmath>
+#include <vector>
 
+#include "VyrEdge.h"
 #include "VyrMathConstants.h"
-#include "VyrWireImages.h"
-
-void VyrWireImages::KeepNearest(std::vector<std::vector<int>>& chains) {
-  const auto nearest = std::min_element(chains.begin(), chains.end(),
-                                        [&](const auto& a, const auto& b) { return GetDistance(a) < GetDistance(b); });
-  const auto point = std::min_element(points_.begin(), points_.end(),
-                                      [](const Point& a, const Point& b) { return a.distance < b.distance; });
-  if (nearest != chains.end() && (point == points_.end() || GetDistance(*nearest) <= point->distance)) {
-    chains = {*nearest};
-    points_.clear();
-  } else {
-    points_ = {*point};
-    chains.clear();
-  }
-}
 
 // Each piece goes on in the one that starts where it ends, the next one on the wire when there are several. Images on
 // two sides of a round body may meet too, but an open wire never comes back to its start.
-std::vector<std::vector<int>> VyrWireImages::ChainPieces() const {
+std::vector<VyrWireImagePhase::Chain> VyrWireImagesInChains::ChainPieces() const {
   const int count = static_cast<int>(pieces_.size());
   ByNode<std::vector<int>> starting, ending;
   for (int i = 0; i < count; ++i) {
@@ -34,9 +24,9 @@ std::vector<std::vector<int>> VyrWireImages::ChainPieces() const {
     double nearest = VyrMathInfinite;
     for (const int i : starting[piece.nodes[1]]) {
       // A way round a corner may stand for no part of the wire.
-      const bool isOnWay = piece.from == piece.to && !IsInOrder(pieces_[i], piece);
-      if (!isClosed_ && !isOnWay && !IsInOrder(piece, pieces_[i])) continue;
-      const double way = GetWay(piece, pieces_[i]);
+      const bool isOnWay = piece.from == piece.to && !wire_.IsInOrder(pieces_[i], piece);
+      if (!wire_.IsClosed() && !isOnWay && !wire_.IsInOrder(piece, pieces_[i])) continue;
+      const double way = wire_.GetWay(piece, pieces_[i]);
       const bool areAsNear = direction_ && best >= 0 && std::abs(way - nearest) < resolution_;
       if ((used[i] && i != first) || (areAsNear ? !StaysRather(piece, pieces_[i], pieces_[best]) : way >= nearest)) {
         continue;
@@ -46,12 +36,12 @@ std::vector<std::vector<int>> VyrWireImages::ChainPieces() const {
     }
     return best == first ? -1 : best;
   };
-  std::vector<std::vector<int>> chains;
+  std::vector<Chain> chains;
   // Open ones first, then what is left.
   for (const bool isOpen : {true, false}) {
     for (int i = 0; i < count; ++i) {
       if (used[i] || (isOpen && !ending[pieces_[i].nodes[0]].empty())) continue;
-      std::vector<int>& chain = chains.emplace_back();
+      Chain& chain = chains.emplace_back();
       for (int next = i; next >= 0; next = findNext(pieces_[next], i)) {
         used[next] = true;
         chain.push_back(next);
@@ -63,12 +53,23 @@ std::vector<std::vector<int>> VyrWireImages::ChainPieces() const {
   return chains;
 }
 
-void VyrWireImages::DropStandstills(std::vector<int>& chain) const {
-  const auto standsStill = [&](int number) {
-    const Piece& piece = pieces_[number];
-    const VyrMathPoint middle = GetPoint(piece, 0.5);
-    return GetPoint(piece, 0).DistanceTo(middle) + middle.DistanceTo(GetPoint(piece, 1)) < 0.1 * resolution_;
-  };
+void VyrWireImagesInChains::DropNeedless(std::vector<Chain>& chains) {
+  if (parts_.getSight) {
+    std::erase_if(chains, [this](const Chain& chain) {
+      return std::ranges::all_of(chain,
+                                 [this](int i) { return parts_.getSight(pieces_[i].face) == VyrSight::kInPassing; });
+    });
+  }
+  for (Chain& chain : chains) DropStandstills(chain);
+  std::erase_if(chains, [](const Chain& chain) { return chain.empty(); });
+  std::erase_if(parts_.points, [this](const VyrWireImageParts::Point& point) {
+    return std::ranges::any_of(pieces_,
+                               [&](const Piece& piece) { return std::ranges::count(piece.nodes, point.node) > 0; });
+  });
+}
+
+void VyrWireImagesInChains::DropStandstills(Chain& chain) const {
+  const auto standsStill = [&](int number) { return pieces_[number].GetLength() < 0.1 * resolution_; };
   while (!chain.empty() && standsStill(chain.front())) chain.erase(chain.begin());
   while (!chain.empty() && standsStill(chain.back())) chain.pop_back();
   // A wire with short edges over the gap of a joint may come to one place of it twice.
@@ -77,7 +78,7 @@ void VyrWireImages::DropStandstills(std::vector<int>& chain) const {
     VyrEdge* const joint = nodes_[node].sides[1].edge;
     const double reach = joint ? GetReach({joint}) : 0;
     return std::ranges::all_of(std::array{0.0, 0.5, 1.0}, [&](double ratio) {
-      return GetPoint(piece, ratio).DistanceTo(nodes_[node].point) < reach;
+      return piece.GetPoint(ratio).DistanceTo(nodes_[node].point) < reach;
     });
   };
   for (auto from = chain.begin(); from != chain.end();) {
@@ -89,34 +90,32 @@ void VyrWireImages::DropStandstills(std::vector<int>& chain) const {
   }
 }
 
-bool VyrWireImages::StaysRather(const Piece& piece, const Piece& next, const Piece& other) const {
+void VyrWireImagesInChains::KeepNearest(std::vector<Chain>& chains) {
+  if (chains.size() + parts_.points.size() < 2) return;
+  const auto nearest = std::min_element(chains.begin(), chains.end(),
+                                        [&](const auto& a, const auto& b) { return GetDistance(a) < GetDistance(b); });
+  const auto point = std::min_element(
+      parts_.points.begin(), parts_.points.end(),
+      [](const VyrWireImageParts::Point& a, const VyrWireImageParts::Point& b) { return a.distance < b.distance; });
+  if (nearest != chains.end() && (point == parts_.points.end() || GetDistance(*nearest) <= point->distance)) {
+    chains = {*nearest};
+    parts_.points.clear();
+  } else {
+    parts_.points = {*point};
+    chains.clear();
+  }
+}
+
+bool VyrWireImagesInChains::StaysRather(const Piece& piece, const Piece& next, const Piece& other) const {
   if (next.face != piece.face || other.face != piece.face) return next.face == piece.face && other.face != piece.face;
   // The tangents at the ends are not sure of their way there.
   constexpr double kNear = 1.0 / 64;
-  const VyrMathVector come = GetPoint(piece, 1) - GetPoint(piece, 1 - kNear);
-  const auto getBend = [&](const Piece& one) { return come.GetAngleTo(GetPoint(one, kNear) - GetPoint(one, 0)); };
+  const VyrMathVector come = piece.GetPoint(1) - piece.GetPoint(1 - kNear);
+  const auto getBend = [&](const Piece& one) { return come.GetAngleTo(one.GetPoint(kNear) - one.GetPoint(0)); };
   return getBend(next) > getBend(other);
 }
 
-bool VyrWireImages::GoesRound(const Piece& from, const Piece& to) const {
-  return isClosed_ && from.step == to.step && !IsInOrder(from, to);
-}
-
-// Along the wire, by the vertices on the way.
-double VyrWireImages::GetWay(const Piece& from, const Piece& to) const {
-  VyrMathPoint reached = GetSourcePoint(from.step, from.to);
-  double way = 0;
-  bool goesRound = GoesRound(from, to);
-  for (int i = from.step; i != to.step || goesRound; i = (i + 1) % static_cast<int>(steps_.size())) {
-    goesRound = false;
-    const VyrMathPoint corner = GetSourcePoint(i, steps_[i].end);
-    way += reached.DistanceTo(corner);
-    reached = corner;
-  }
-  return way + reached.DistanceTo(GetSourcePoint(to.step, to.from));
-}
-
-double VyrWireImages::GetDistance(const std::vector<int>& chain) const {
+double VyrWireImagesInChains::GetDistance(const Chain& chain) const {
   double nearest = VyrMathInfinite;
   for (const int i : chain) nearest = std::min(nearest, pieces_[i].distance);
   return nearest;

@@ -1,16 +1,120 @@
-// How images of wires come down in the gaps of joined edges, where no face beside these has one.
+#include "VyrWireImagesInGaps.h"
+
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <numeric>
+#include <optional>
+#include <vector>
 
-#include "VyrContactNodes.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrShellGaps.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
-#include "VyrWireImages.h"
+
+void VyrWireImagesInGaps::Find() {
+  if (direction_ && !faces_.GetTree().GetGaps().Size()) return;
+  double length = resolution_;
+  for (int i = 0; i < wire_.Size(); ++i) length += wire_.GetChord(i);
+  // Short ways along an edge may only lead to the next face, or to the next corner of the wire. Those that lead back to
+  // the face from which the wire has come dip into the gap.
+  const std::array faces{FindFacesBeside(0), FindFacesBeside(1)};
+  const auto dips = [&](const Piece& way) {
+    const VyrFace* const face = faces[0].at(way.nodes[0]);
+    return face && face == faces[1].at(way.nodes[1]);
+  };
+  std::erase_if(pieces_, [&](const Piece& piece) {
+    return piece.along && piece.along->GetCurve()->GetGap() > resolution_ && !dips(piece) &&
+           VyrIsAcrossGaps({piece.along}, piece.GetPoint(0), piece.GetPoint(1));
+  });
+  std::vector<Piece> found;
+  for (int i = 0; i < wire_.Size(); ++i) {
+    for (VyrEdge* const gap : FindGapsUnder(i, length)) FollowGap(*gap, i, found);
+  }
+  // Over a strip as narrow as the gap beside it the wire comes in from outside, or leaves.
+  std::erase_if(found, [&](const Piece& way) {
+    return std::ranges::any_of(std::ranges::equal_range(pieces_, way.step, {}, &Piece::step), [&](const Piece& piece) {
+      return (piece.from == way.to && IsOnFreeEdge(piece.nodes[0])) ||
+             (piece.to == way.from && IsOnFreeEdge(piece.nodes[1]));
+    });
+  });
+  if (found.empty()) return;
+  Insert(found);
+}
+
+VyrWireImagesInGaps::ByNode<const VyrFace*> VyrWireImagesInGaps::FindFacesBeside(int end) const {
+  ByNode<const VyrFace*> faces;
+  const std::size_t count = pieces_.size();
+  for (std::size_t i = 0; i < 2 * count; ++i) {  // twice, as a closed wire may begin on a joint
+    const Piece& piece = pieces_[end == 0 ? i % count : count - 1 - i % count];
+    const VyrFace* const from = piece.along ? faces[piece.nodes[end]] : piece.face;
+    const VyrFace*& face = faces[piece.nodes[1 - end]];
+    if (!face) face = from;
+  }
+  return faces;
+}
+
+VyrListPtrVyrEdge VyrWireImagesInGaps::FindGapsUnder(int step, double length) const {
+  // More on longer edges.
+  constexpr int kLeast = 2, kMore = 64;
+  const int probes = kLeast + static_cast<int>(kMore * wire_.GetChord(step) / length);
+  std::vector<double> places;
+  for (int i = 0; i <= probes; ++i) {
+    places.push_back(std::lerp(wire_[step].start, wire_[step].end, double(i) / probes));
+  }
+  // Of a wire that leaves a face for a gap a short part may lie there.
+  for (const Piece& piece : std::ranges::equal_range(pieces_, step, {}, &Piece::step)) {
+    places.insert(places.end(), {piece.from, piece.to});
+  }
+  VyrListPtrVyrEdge gaps;
+  for (const double at : places) {
+    const VyrMathPoint point = wire_.GetPoint(step, at);
+    for (VyrEdge* const edge : faces_.GetTree().FindGapsUnder(point, direction_, parts_.maxDistance)) {
+      if (gaps.Locate(edge) == 0 && VyrFindPlaceInGap(*edge, point, direction_)) gaps.Append(edge);
+    }
+  }
+  // A joint that goes on from another one may be short.
+  const auto isUnder = [&](const VyrEdge& joint) {
+    const VyrMathPoint point = wire_.GetPoint(step, FindPlaceOver(joint, 0.5, step));
+    return VyrFindPlaceInGap(joint, point, direction_).has_value();
+  };
+  for (int i = 1; i <= gaps.Size(); ++i) {
+    VyrListPtrVyrCell corners, around;
+    gaps[i]->GetAllCells(corners, 0);
+    for (const VyrCell* const corner : corners) corner->GetBoundedCells(nullptr, around);
+    for (VyrCell* const cell : around) {
+      auto* const edge = static_cast<VyrEdge*>(cell);
+      const bool isJoint =
+          edge->GetCurve() && edge->GetCurve()->GetGap() > resolution_ && faces_.CountSides(*edge) == 2;
+      if (isJoint && gaps.Locate(edge) == 0 && isUnder(*edge)) gaps.Append(edge);
+    }
+  }
+  return gaps;
+}
+
+double VyrWireImagesInGaps::FindPlaceOver(const VyrEdge& joint, double ratio, int step) const {
+  const VyrEdgeCurve& source = *wire_[step].edge->GetCurve();
+  const auto [low, high] = std::minmax(wire_[step].start, wire_[step].end);
+  VyrCrvParam at;
+  at.SetParam(ratio, joint.GetLimits());
+  return VyrFindNearestSeen(source, {{low, &source}, {high, &source}}, joint.GetCurve()->EvalPoint(at), direction_)
+      .GetParam();
+}
+
+std::vector<double> VyrWireImagesInGaps::FindProbes(const VyrEdge& gap, int step, double from, double to) const {
+  constexpr int kProbes = 16;
+  std::vector<double> probes;
+  for (int i = 0; i <= kProbes; ++i) probes.push_back(std::lerp(from, to, double(i) / kProbes));
+  for (const double ratio : {0.0, 0.25, 0.5, 0.75, 1.0}) {
+    const double at = FindPlaceOver(gap, ratio, step);
+    if ((at - from) * (to - at) > 0) probes.push_back(at);
+  }
+  std::ranges::sort(probes);
+  if (from > to) std::ranges::reverse(probes);
+  return probes;
+}
 
 namespace {
 // Seen along the direction an edge may turn back: then a short way crosses it in two places that lie behind each other.
@@ -24,90 +128,7 @@ bool TurnsBack(const VyrEdgeCurve& curve, const VyrCrvParam& from, const VyrCrvP
 }
 }  // namespace
 
-void VyrWireImages::FollowGaps() {
-  if (direction_ && !tree_->GetGaps().Size()) return;
-  double length = resolution_;
-  for (int i = 0; i < static_cast<int>(steps_.size()); ++i) length += GetChord(i);
-  // Short ways along an edge may only lead to the next face, or to the next corner of the wire. Those that lead back to
-  // the face from which the wire has come dip into the gap.
-  const std::array faces{FindFacesBeside(0), FindFacesBeside(1)};
-  const auto dips = [&](const Piece& way) {
-    const VyrFace* const face = faces[0].at(way.nodes[0]);
-    return face && face == faces[1].at(way.nodes[1]);
-  };
-  std::erase_if(pieces_, [&](const Piece& piece) {
-    return piece.along && piece.along->GetCurve()->GetGap() > resolution_ && !dips(piece) &&
-           VyrIsAcrossGaps({piece.along}, GetPoint(piece, 0), GetPoint(piece, 1));
-  });
-  std::vector<Piece> found;
-  for (int i = 0; i < static_cast<int>(steps_.size()); ++i) {
-    for (VyrEdge* const gap : FindGapsUnder(i, length)) FollowGap(*gap, i, found);
-  }
-  // Over a strip as narrow as the gap beside it the wire comes in from outside, or leaves.
-  std::erase_if(found, [&](const Piece& way) {
-    return std::ranges::any_of(std::ranges::equal_range(pieces_, way.step, {}, &Piece::step), [&](const Piece& piece) {
-      return (piece.from == way.to && IsOnFreeEdge(piece.nodes[0])) ||
-             (piece.to == way.from && IsOnFreeEdge(piece.nodes[1]));
-    });
-  });
-  if (found.empty()) return;
-  pieces_.insert(pieces_.end(), found.begin(), found.end());
-  std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
-}
-
-double VyrWireImages::GetChord(int step) const {
-  return GetSourcePoint(step, steps_[step].start).DistanceTo(GetSourcePoint(step, steps_[step].end));
-}
-
-double VyrWireImages::FindPlaceOver(const VyrEdge& joint, double ratio, int step) const {
-  const VyrEdgeCurve& source = *steps_[step].edge->GetCurve();
-  const auto [low, high] = std::minmax(steps_[step].start, steps_[step].end);
-  VyrCrvParam at;
-  at.SetParam(ratio, joint.GetLimits());
-  return VyrFindNearestSeen(source, {{low, &source}, {high, &source}}, joint.GetCurve()->EvalPoint(at),
-                            direction_ ? &*direction_ : nullptr)
-      .GetParam();
-}
-
-VyrListPtrVyrEdge VyrWireImages::FindGapsUnder(int step, double length) const {
-  // More on longer edges.
-  constexpr int kLeast = 2, kMore = 64;
-  const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
-  const int probes = kLeast + static_cast<int>(kMore * GetChord(step) / length);
-  std::vector<double> places;
-  for (int i = 0; i <= probes; ++i) {
-    places.push_back(std::lerp(steps_[step].start, steps_[step].end, double(i) / probes));
-  }
-  // Of a wire that leaves a face for a gap a short part may lie there.
-  for (const Piece& piece : std::ranges::equal_range(pieces_, step, {}, &Piece::step)) {
-    places.insert(places.end(), {piece.from, piece.to});
-  }
-  VyrListPtrVyrEdge gaps;
-  for (const double at : places) {
-    const VyrMathPoint point = GetSourcePoint(step, at);
-    for (VyrEdge* const edge : tree_->FindGapsUnder(point, direction, maxDistance_)) {
-      if (gaps.Locate(edge) == 0 && VyrFindPlaceInGap(*edge, point, direction)) gaps.Append(edge);
-    }
-  }
-  // A joint that goes on from another one may be short.
-  const auto isUnder = [&](const VyrEdge& joint) {
-    const VyrMathPoint point = GetSourcePoint(step, FindPlaceOver(joint, 0.5, step));
-    return VyrFindPlaceInGap(joint, point, direction).has_value();
-  };
-  for (int i = 1; i <= gaps.Size(); ++i) {
-    VyrListPtrVyrCell corners, around;
-    gaps[i]->GetAllCells(corners, 0);
-    for (const VyrCell* const corner : corners) corner->GetBoundedCells(nullptr, around);
-    for (VyrCell* const cell : around) {
-      auto* const edge = static_cast<VyrEdge*>(cell);
-      const bool isJoint = edge->GetCurve() && edge->GetCurve()->GetGap() > resolution_ && CountSides(*edge) == 2;
-      if (isJoint && gaps.Locate(edge) == 0 && isUnder(*edge)) gaps.Append(edge);
-    }
-  }
-  return gaps;
-}
-
-void VyrWireImages::FollowGap(VyrEdge& gap, int number, std::vector<Piece>& found) {
+void VyrWireImagesInGaps::FollowGap(VyrEdge& gap, int number, std::vector<Piece>& found) {
   // Images on other layers of the shell say nothing here.
   VyrVertex* corners[2];
   gap.GetVertices(corners[0], corners[1]);
@@ -116,7 +137,7 @@ void VyrWireImages::FollowGap(VyrEdge& gap, int number, std::vector<Piece>& foun
              return corner && corner->IsBounding(piece.face);
            });
   };
-  const Step& step = steps_[number];
+  const Step& step = wire_[number];
   const auto isAfter = [&](double a, double b) { return (a - b) * (step.end - step.start) > 0; };
   double reached = step.start;
   Piece* last = nullptr;
@@ -124,7 +145,7 @@ void VyrWireImages::FollowGap(VyrEdge& gap, int number, std::vector<Piece>& foun
     if (!isBeside(piece)) continue;
     if (isAfter(piece.from, reached)) {
       const bool isPassed =
-          last ? VyrIsAcrossGaps({&gap}, GetPoint(*last, 1), GetPoint(piece, 0)) : GoOnToCorner(piece, 0, gap);
+          last ? VyrIsAcrossGaps({&gap}, last->GetPoint(1), piece.GetPoint(0)) : GoOnToCorner(piece, 0, gap);
       if (!isPassed) FollowGap(gap, number, reached, piece.from, found);
     }
     if (isAfter(piece.to, reached)) reached = piece.to, last = &piece;
@@ -133,54 +154,17 @@ void VyrWireImages::FollowGap(VyrEdge& gap, int number, std::vector<Piece>& foun
   if (!isPassed) FollowGap(gap, number, reached, step.end, found);
 }
 
-bool VyrWireImages::GoOnToCorner(Piece& piece, int end, VyrEdge& gap) {
-  if (piece.along || gap.GetCurve()->GetGap() <= resolution_) return false;
-  const VyrVertex* const reached = nodes_[piece.nodes[end]].sides[1].vertex;
-  if (reached && reached->IsBounding(&gap)) return false;  // it would come past that
-  const double wanted = end == 0 ? steps_[piece.step].start : steps_[piece.step].end;
-  const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
-  const std::optional<VyrPlaceInGap> corner = VyrFindPlaceInGap(gap, GetSourcePoint(piece.step, wanted), direction);
-  if (!corner) return false;
-  const VyrMathPoint place = gap.GetCurve()->EvalPoint(corner->onEdge);
-  if (!VyrIsAcrossGaps({&gap}, GetPoint(piece, end), place) || !GoOnTo(piece, end, place, {&gap})) return false;
-  (end == 0 ? piece.from : piece.to) = wanted;
-  VyrFacePlace onGap;
-  onGap.position = 0, onGap.edge = &gap, onGap.onEdge = corner->onEdge;
-  VyrSurParam at;
-  piece.face->GetSurface()->GetParam(GetPoint(piece, end), at);
-  piece.nodes[end] = AddNode(piece.step, wanted, piece.face, onGap, at, true);
-  return true;
-}
-
-double VyrWireImages::GetLongestWayOut(const VyrEdge& joint) const {
-  return kVyrLongestWayAcross * 2 * (joint.GetCurve()->GetGap() + resolution_);
-}
-
-std::vector<double> VyrWireImages::FindProbes(const VyrEdge& gap, int step, double from, double to) const {
-  constexpr int kProbes = 16;
-  std::vector<double> probes;
-  for (int i = 0; i <= kProbes; ++i) probes.push_back(std::lerp(from, to, double(i) / kProbes));
-  for (const double ratio : {0.0, 0.25, 0.5, 0.75, 1.0}) {
-    const double at = FindPlaceOver(gap, ratio, step);
-    if ((at - from) * (to - at) > 0) probes.push_back(at);
-  }
-  std::ranges::sort(probes);
-  if (from > to) std::ranges::reverse(probes);
-  return probes;
-}
-
-void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, std::vector<Piece>& found) {
-  const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
+void VyrWireImagesInGaps::FollowGap(VyrEdge& gap, int step, double from, double to, std::vector<Piece>& found) {
   // Where another edge beside this one is nearer, the wire follows that one.
   const auto find = [&](double at) -> std::optional<VyrPlaceInGap> {
-    const VyrMathPoint point = GetSourcePoint(step, at);
-    const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(gap, point, direction);
-    if (!place || place->distance > maxDistance_) return std::nullopt;
-    for (const VyrEdge* const edge : tree_->FindGapsUnder(point, direction, maxDistance_)) {
+    const VyrMathPoint point = wire_.GetPoint(step, at);
+    const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(gap, point, direction_);
+    if (!place || place->distance > parts_.maxDistance) return std::nullopt;
+    for (const VyrEdge* const edge : faces_.GetTree().FindGapsUnder(point, direction_, parts_.maxDistance)) {
       VyrListPtrVyrCell corners;
       gap.GetCommonCells(edge, corners, 0);
       if (edge == &gap || !corners.Size()) continue;
-      const std::optional<VyrPlaceInGap> other = VyrFindPlaceInGap(*edge, point, direction);
+      const std::optional<VyrPlaceInGap> other = VyrFindPlaceInGap(*edge, point, direction_);
       if (other && other->distance < place->distance) return std::nullopt;
     }
     return place;
@@ -203,16 +187,16 @@ void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, st
     const double high = last + 1 < probes.size() ? findLast(probes[last], probes[last + 1]) : to;
     const VyrPlaceInGap start = *find(low), end = *find(high);
     VyrEdgeCurve* const curve = gap.GetCurve();
-    if (direction && TurnsBack(*curve, start.onEdge, end.onEdge, *direction,
-                               GetSourcePoint(step, low).DistanceTo(GetSourcePoint(step, high)) + GetReach({&gap}))) {
+    if (direction_ && TurnsBack(*curve, start.onEdge, end.onEdge, *direction_,
+                                wire_.GetPoint(step, low).DistanceTo(wire_.GetPoint(step, high)) + GetReach({&gap}))) {
       continue;
     }
     // What no face has an image of crosses to none, and where the wire leaves the gap for none it may do so slowly.
     const VyrMathPoint here = curve->EvalPoint(start.onEdge), there = curve->EvalPoint(end.onEdge);
-    const bool leaves = (low != from || high != to) && low != steps_[step].start && high != steps_[step].end;
+    const bool leaves = (low != from || high != to) && low != wire_[step].start && high != wire_[step].end;
     const double longest = leaves ? GetLongestWayOut(gap) : 0;
     if (!pieces_.empty() && (OnlyCrosses(gap, here, there) || here.DistanceTo(there) < longest)) continue;
-    VyrFace* const beside = *std::ranges::find_if(faces_, [&](const VyrFace* face) { return gap.IsBounding(face); });
+    VyrFace* const beside = faces_.GetFaceBeside(gap);
     Piece piece{step,
                 low,
                 high,
@@ -224,17 +208,25 @@ void VyrWireImages::FollowGap(VyrEdge& gap, int step, double from, double to, st
                 end.onEdge.GetParam(),
                 {},
                 std::max(start.distance, end.distance)};
-    EndOnEdge(piece);
+    ways_.EndOnEdge(piece);
     if (piece.nodes[0] != piece.nodes[1]) found.push_back(piece);
   }
 }
 
-VyrContactSide VyrWireImages::LayBesideJoint(int node, const VyrMathPoint& end, VyrEdge& joint) {
-  const double gap = joint.GetCurve()->GetGap();
-  VyrContactSide side;
-  side.edge = &joint;
-  side.onEdge = VyrFindFootOn(joint, end);
-  const double apart = joint.GetCurve()->EvalPoint(side.onEdge).DistanceTo(end);
-  if (gap > resolution_ && apart <= gap + resolution_) nodes_.Join(node, 1, side);
-  return nodes_[node].sides[1];
+bool VyrWireImagesInGaps::GoOnToCorner(Piece& piece, int end, VyrEdge& gap) {
+  if (piece.along || gap.GetCurve()->GetGap() <= resolution_) return false;
+  const VyrVertex* const reached = nodes_[piece.nodes[end]].sides[1].vertex;
+  if (reached && reached->IsBounding(&gap)) return false;  // it would come past that
+  const double wanted = end == 0 ? wire_[piece.step].start : wire_[piece.step].end;
+  const std::optional<VyrPlaceInGap> corner = VyrFindPlaceInGap(gap, wire_.GetPoint(piece.step, wanted), direction_);
+  if (!corner) return false;
+  const VyrMathPoint place = gap.GetCurve()->EvalPoint(corner->onEdge);
+  if (!VyrIsAcrossGaps({&gap}, piece.GetPoint(end), place) || !GoOnTo(piece, end, place, {&gap})) return false;
+  (end == 0 ? piece.from : piece.to) = wanted;
+  VyrFacePlace onGap;
+  onGap.position = 0, onGap.edge = &gap, onGap.onEdge = corner->onEdge;
+  VyrSurParam at;
+  piece.face->GetSurface()->GetParam(piece.GetPoint(end), at);
+  piece.nodes[end] = AddNode(piece.step, wanted, piece.face, onGap, at, true);
+  return true;
 }

@@ -1,6 +1,9 @@
-// How images of wires that are projected square to the faces pass the edges between these.
+#include "VyrWireImagesOverFolds.h"
+
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <vector>
 
 #include "VyrBody.h"
 #include "VyrContactNodes.h"
@@ -15,10 +18,9 @@
 #include "VyrShellGaps.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
-#include "VyrWireImages.h"
 
-VyrListPtrVyrEdge VyrWireImages::FindJointsNear(const Piece& piece, int end) const {
-  VyrListPtrVyrEdge joints = FindGapsNear(piece, end);
+VyrListPtrVyrEdge VyrWireImagesOverFolds::FindJointsNear(const Piece& piece, int end) const {
+  VyrListPtrVyrEdge joints = faces_.FindGapsNear(piece, end);
   const VyrContactSide& there = nodes_[piece.nodes[end]].sides[1];
   if (direction_ || layDown_ || !(there.vertex || there.edge)) return joints;
   VyrListPtrVyrCell edges;
@@ -30,13 +32,13 @@ VyrListPtrVyrEdge VyrWireImages::FindJointsNear(const Piece& piece, int end) con
   return joints;
 }
 
-bool VyrWireImages::MeetAtJoints(const Piece& piece, const Piece& next, const VyrListPtrVyrEdge& joints) const {
-  const VyrMathDirection* const direction = direction_ ? &*direction_ : nullptr;
+bool VyrWireImagesOverFolds::MeetAtJoints(const Piece& piece, const Piece& next,
+                                          const VyrListPtrVyrEdge& joints) const {
   // The image of another piece may be asked for, too: round a corner both have to lie beside either joint.
   const auto isBeside = [&](const Piece& ending, int end, const VyrEdge& joint, const Piece& image, int imageEnd) {
-    const VyrMathPoint source = GetSourcePoint(ending.step, end == 0 ? ending.from : ending.to);
-    const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(joint, source, direction);
-    return place && VyrIsBesidePlaceInGap(joint, *place, source, *image.face, GetPoint(image, imageEnd));
+    const VyrMathPoint source = wire_.GetPoint(ending.step, end == 0 ? ending.from : ending.to);
+    const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(joint, source, direction_);
+    return place && VyrIsBesidePlaceInGap(joint, *place, source, *image.face, image.GetPoint(imageEnd));
   };
   return std::ranges::any_of(joints, [&](const VyrEdge* from) {
     return isBeside(piece, 1, *from, piece, 1) && std::ranges::any_of(joints, [&](const VyrEdge* to) {
@@ -49,72 +51,17 @@ bool VyrWireImages::MeetAtJoints(const Piece& piece, const Piece& next, const Vy
   });
 }
 
-bool VyrWireImages::IsSeenBeside(const Piece& piece, const VyrListPtrVyrEdge& joints,
-                                 const std::function<bool(const Piece&)>& mayBe) const {
-  if (!joints.Size() || !ComesDownInGaps(piece.step, piece.from, piece.to, joints)) return false;
-  const auto [low, high] = std::minmax(piece.from, piece.to);
-  std::vector<std::pair<double, double>> seen;
-  for (const Piece& other : pieces_) {
-    const auto [otherLow, otherHigh] = std::minmax(other.from, other.to);
-    const double from = std::max(low, otherLow), to = std::min(high, otherHigh);
-    if (other.step != piece.step || other.face == piece.face || from >= to || !mayBe(other)) continue;
-    if (AreBesideJoint(piece, other, 0.5 * (from + to), joints)) seen.emplace_back(from, to);
-  }
-  return IsCovered(piece, std::move(seen), joints);
-}
-
-bool VyrWireImages::AreBesideJoint(const Piece& piece, const Piece& other, double onSource,
-                                   const VyrListPtrVyrEdge& joints) const {
-  const VyrMathPoint source = GetSourcePoint(piece.step, onSource),
-                     image = GetPoint(piece, (onSource - piece.from) / (piece.to - piece.from));
-  const auto [start, end] = std::minmax(other.start, other.end);
-  const VyrCrvParam foot(VyrFindNearest(*other.curve, image, start, end), other.curve);
-  return std::ranges::any_of(joints, [&](const VyrEdge* joint) {
-    const std::optional<VyrPlaceInGap> place = VyrFindPlaceInGap(*joint, source, nullptr);
-    return place && VyrIsBesidePlaceInGap(*joint, *place, source, *piece.face, image) &&
-           VyrIsBesidePlaceInGap(*joint, *place, source, *other.face, other.curve->EvalPoint(foot));
-  });
-}
-
-VyrListPtrVyrEdge VyrWireImages::FindJointsUnder(const Piece& piece) const {
-  if (direction_ || layDown_) return {};
-  return tree_->FindGapsUnder(GetSourcePoint(piece.step, 0.5 * (piece.from + piece.to)), nullptr, maxDistance_);
-}
-
-void VyrWireImages::DropEndsSeenTwice() {
-  const auto goesOn = [&](std::vector<Piece>::iterator piece) {
-    const auto follows = [&](const Piece& next) {
-      return next.nodes[0] == piece->nodes[1] && (isClosed_ || IsInOrder(*piece, next));
-    };
-    // Mostly the next one does.
-    return std::any_of(piece, pieces_.end(), follows) || std::any_of(pieces_.begin(), piece, follows);
-  };
-  const auto isGoneOn = [&](const Piece& piece) {
-    return std::ranges::any_of(pieces_, [&](const Piece& before) { return before.nodes[1] == piece.nodes[0]; });
-  };
-  for (std::size_t i = pieces_.size(); i-- > 0;) {
-    const Piece& piece = pieces_[i];
-    if (goesOn(pieces_.begin() + static_cast<std::ptrdiff_t>(i))) continue;
-    const bool isAlone = !isGoneOn(piece);
-    const bool isSeenTwice =
-        IsSeenBeside(piece, FindJointsUnder(piece), [&](const Piece& other) { return isAlone || isGoneOn(other); });
-    if (isSeenTwice) pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
-  }
-}
-
-bool VyrWireImages::LeadOver(Piece& piece, Piece& next, std::vector<Piece>& between) {
-  const Step& step = steps_[piece.step];
-  if (direction_ || layDown_ || piece.step != next.step || (next.from - piece.to) * (step.end - step.start) >= 0)
-    return false;
+bool VyrWireImagesOverFolds::LeadOver(Piece& piece, Piece& next, std::vector<Piece>& between) {
+  if (direction_ || layDown_ || !wire_.Overlaps(piece, next)) return false;
   return Leave(piece, 1, next, between) || Leave(next, 0, piece, between);
 }
 
 // Draws a straight line on the face from beside the end of the piece to where the other one begins.
-bool VyrWireImages::Leave(Piece& piece, int end, Piece& other, std::vector<Piece>& between) {
+bool VyrWireImagesOverFolds::Leave(Piece& piece, int end, Piece& other, std::vector<Piece>& between) {
   const int node = other.nodes[1 - end];
   const VyrContactSide there = nodes_[node].sides[1];
   if (piece.along || !there.edge || there.onEdge.IsUnset() || !there.edge->IsBounding(piece.face)) return false;
-  const VyrMathPoint place = GetPoint(other, 1 - end);
+  const VyrMathPoint place = other.GetPoint(1 - end);
   const auto [low, high] = std::minmax(piece.start, piece.end);
   const VyrCrvParam foot(VyrFindNearest(*piece.curve, place, low, high), piece.curve);
   // As gently as there is room for.
@@ -136,10 +83,10 @@ bool VyrWireImages::Leave(Piece& piece, int end, Piece& other, std::vector<Piece
     const double distance = std::hypot(at.GetU() - from.GetU(), at.GetV() - from.GetV());
     if (distance < apart) apart = distance, to = at;
   }
-  VyrPCurve* const line = end == 1 ? into_->GetFactory()->CreatePLine(surface, from, to)
-                                   : into_->GetFactory()->CreatePLine(surface, to, from);
-  VyrEdgeCurve* const curve = into_->GetFactory()->CreateEdgeCurve({line});
-  projections_.push_back({line, curve, {}});
+  VyrPCurve* const line = end == 1 ? parts_.into->GetFactory()->CreatePLine(surface, from, to)
+                                   : parts_.into->GetFactory()->CreatePLine(surface, to, from);
+  VyrEdgeCurve* const curve = parts_.into->GetFactory()->CreateEdgeCurve({line});
+  parts_.drawings.push_back({line, curve});
 
   Piece bridge = piece;
   bridge.pcurve = line;

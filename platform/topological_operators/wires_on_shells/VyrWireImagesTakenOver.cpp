@@ -1,24 +1,24 @@
-// Images of wires that are known to lie on the faces already.
+#include "VyrWireImagesTakenOver.h"
+
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <optional>
+#include <utility>
+#include <vector>
 
 #include "VyrContactNodes.h"
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
-#include "VyrFlatBorder.h"
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
-#include "VyrWireImages.h"
 
 namespace {
-
 // The cell of the lowest dimension among those that are meant; null for none, and where they are several places.
 template <class IsMeant>
 VyrCell* FindSupport(VyrCell& cell, IsMeant isMeant) {
@@ -42,12 +42,11 @@ VyrContactSide MakeSide(VyrCell& cell, const VyrMathPoint& point) {
   }
   return side;
 }
-
 }  // namespace
 
-bool VyrWireImages::TakeOverLinks() {
+bool VyrWireImagesTakenOver::TakeOver() {
   std::vector<LyingStep> lying;
-  for (int i = 0; i < static_cast<int>(steps_.size()); ++i) {
+  for (int i = 0; i < wire_.Size(); ++i) {
     const std::optional<LyingStep> step = FindLyingStep(i);
     if (!step) return false;
     lying.push_back(*step);
@@ -64,31 +63,16 @@ bool VyrWireImages::TakeOverLinks() {
     }
     pieces_.push_back(piece);
   }
-  if (endsOnBorders_) FollowJointsPassed();
+  if (parts_.endsOnBorders) FollowJointsPassed();
   return true;
 }
 
-void VyrWireImages::NoteFurtherSides(int number, VyrVertex& source) {
-  VyrContactNode& node = nodes_[number];
-  VyrCell* const known = node.sides[1].GetCell();
-  for (int i = 1; const VyrLyingLink* const link = source.GetLyingLinks().GetLink(i); ++i) {
-    VyrCell* const support = link->support;
-    if (support->GetDimension() != 1 || known->GetDimension() != 1 || support == known) continue;
-    VyrListPtrVyrCell between;
-    support->GetBoundedCells(nullptr, between);
-    const bool isAcross = std::ranges::any_of(
-        between, [&](const VyrCell* face) { return takingPart_.Contains(face) && known->IsBounding(face); });
-    if (isAcross) node.passes.push_back(MakeSide(*support, source.GetMathPoint()));
-  }
-}
-
-std::optional<VyrWireImages::LyingStep> VyrWireImages::FindLyingStep(int number) const {
-  const Step& step = steps_[number];
-  if (takingPart_.Size() == 0) takingPart_.Insert(faces_);
+std::optional<VyrWireImagesTakenOver::LyingStep> VyrWireImagesTakenOver::FindLyingStep(int number) const {
+  const Step& step = wire_[number];
   const auto findFace = [&](VyrCell* support) -> VyrFace* {
     VyrListPtrVyrCell beside;
     support->GetDimension() == 2 ? beside.Append(support) : support->GetBoundedCells(nullptr, beside);
-    const auto face = std::ranges::find_if(beside, [&](const VyrCell* cell) { return takingPart_.Contains(cell); });
+    const auto face = std::ranges::find_if(beside, [&](const VyrCell* cell) { return faces_.Contains(cell); });
     return face == beside.end() ? nullptr : static_cast<VyrFace*>(*face);
   };
   VyrCell* const carrying = FindSupport(*step.edge, findFace);
@@ -135,32 +119,36 @@ std::optional<VyrWireImages::LyingStep> VyrWireImages::FindLyingStep(int number)
   return lying;
 }
 
-std::optional<double> VyrWireImages::FindPlaceLeft(const Piece& piece, int end) const {
-  constexpr int kHalvings = 40;
-  const auto border = VyrFaceBorder::Get(piece.face);
-  // The surface itself may end there.
-  const auto isInside = [&](double ratio) {
-    const VyrCrvParam onCurve(std::lerp(piece.start, piece.end, ratio), piece.curve);
-    const VyrSurParam at = piece.pcurve->EvalSurParam(piece.curve->ConvertParam(onCurve, piece.pcurve));
-    return border->GetFlatBorder().IsInside({at.GetU(), at.GetV()});
-  };
-  double in = 0.5, out = end;
-  if (isInside(out) || !isInside(in)) return std::nullopt;
-  for (int i = 0; i < kHalvings; ++i) {
-    const double middle = 0.5 * (in + out);
-    (isInside(middle) ? in : out) = middle;
+void VyrWireImagesTakenOver::NoteFurtherSides(int number, VyrVertex& source) {
+  VyrContactNode& node = nodes_[number];
+  VyrCell* const known = node.sides[1].GetCell();
+  for (int i = 1; const VyrLyingLink* const link = source.GetLyingLinks().GetLink(i); ++i) {
+    VyrCell* const support = link->support;
+    if (support->GetDimension() != 1 || known->GetDimension() != 1 || support == known) continue;
+    VyrListPtrVyrCell between;
+    support->GetBoundedCells(nullptr, between);
+    const bool isAcross = std::ranges::any_of(
+        between, [&](const VyrCell* face) { return faces_.Contains(face) && known->IsBounding(face); });
+    if (isAcross) node.passes.push_back(MakeSide(*support, source.GetMathPoint()));
   }
-  return std::lerp(piece.start, piece.end, in);
 }
 
-void VyrWireImages::EndAtJointPassed(Piece& piece, int end, std::vector<Piece>& ways) {
+void VyrWireImagesTakenOver::FollowJointsPassed() {
+  std::vector<Piece> ways;
+  for (Piece& piece : pieces_) {
+    for (const int end : {0, 1}) EndAtJointPassed(piece, end, ways);
+  }
+  Insert(ways);
+}
+
+void VyrWireImagesTakenOver::EndAtJointPassed(Piece& piece, int end, std::vector<Piece>& ways) {
   const VyrContactSide side = nodes_[piece.nodes[end]].sides[1];
   if (piece.along || side.vertex || !side.edge || side.edge->GetCurve()->GetGap() <= resolution_) return;
   const std::optional<double> left = FindPlaceLeft(piece, end);
   if (!left) return;
   // The end may lie on the border as the face has it.
   const VyrPCurve* const own = side.edge->GetCurve()->GetPCurve(piece.face->GetSurface());
-  const VyrMathPoint last = GetPoint(piece, end), place = piece.curve->EvalPoint({*left, piece.curve});
+  const VyrMathPoint last = piece.GetPoint(end), place = piece.curve->EvalPoint({*left, piece.curve});
   if (!own || place.DistanceTo(last) <= GetReach({side.edge})) return;
   const VyrCrvLimits limits = side.edge->GetCurve()->ConvertLimits(side.edge->GetLimits(), own);
   const double foot = VyrFindNearest(*own, last, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
@@ -185,17 +173,26 @@ void VyrWireImages::EndAtJointPassed(Piece& piece, int end, std::vector<Piece>& 
   piece.nodes[end] = AddNode(piece.step, *left, piece.face, passed, at, true);
   Piece &first = end == 0 ? rest : piece, &next = end == 0 ? piece : rest;
   if (isOnOneEdge) {
-    ways.push_back(LeadAlong(first, next));
+    ways.push_back(ways_.LeadAlong(first, next));
   } else {
-    LeadRound(static_cast<VyrVertex&>(*corners[1]), first, next, ways);
+    ways_.LeadRound(static_cast<VyrVertex&>(*corners[1]), first, next, ways);
   }
 }
 
-void VyrWireImages::FollowJointsPassed() {
-  std::vector<Piece> ways;
-  for (Piece& piece : pieces_) {
-    for (const int end : {0, 1}) EndAtJointPassed(piece, end, ways);
+std::optional<double> VyrWireImagesTakenOver::FindPlaceLeft(const Piece& piece, int end) const {
+  constexpr int kHalvings = 40;
+  const auto border = VyrFaceBorder::Get(piece.face);
+  // The surface itself may end there.
+  const auto isInside = [&](double ratio) {
+    const VyrCrvParam onCurve(std::lerp(piece.start, piece.end, ratio), piece.curve);
+    const VyrSurParam at = piece.pcurve->EvalSurParam(piece.curve->ConvertParam(onCurve, piece.pcurve));
+    return border->GetFlatBorder().IsInside({at.GetU(), at.GetV()});
+  };
+  double in = 0.5, out = end;
+  if (isInside(out) || !isInside(in)) return std::nullopt;
+  for (int i = 0; i < kHalvings; ++i) {
+    const double middle = 0.5 * (in + out);
+    (isInside(middle) ? in : out) = middle;
   }
-  pieces_.insert(pieces_.end(), ways.begin(), ways.end());
-  std::stable_sort(pieces_.begin(), pieces_.end(), [&](const Piece& a, const Piece& b) { return IsInOrder(a, b); });
+  return std::lerp(piece.start, piece.end, in);
 }

@@ -1,0 +1,46 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "VyrFaceTrimmer.h"
+#include "VyrTiedParams.h"
+#include "VyrWireImagePhase.h"
+
+// Finds the images of each edge of the wire on each of the faces, cut at the border of these.
+class VyrWireImageFinder : VyrWireImagePhase {
+public:
+  explicit VyrWireImageFinder(VyrWireImageParts& parts) : VyrWireImagePhase(parts) {}
+
+  // In the order of the wire.
+  void Run();
+
+private:
+  // A surface with its faces near an edge.
+  struct Target {
+    VyrSurface* surface;
+    std::vector<VyrFace*> faces;
+  };
+  // Image of a whole edge on a surface.
+  struct Track {
+    VyrPCurve* pcurve;
+    VyrEdgeCurve* curve;                                // made when it is needed first
+    VyrTiedParams ties;                                 // from the edge's curve to the p-curve
+    std::shared_ptr<VyrProjectionCrvSur> projection{};  // none when the p-curve is the edge's own
+  };
+
+  void FindImages(int step);
+  void FindImages(int step, const Target& target);
+  std::vector<int> FindFacesNear(const VyrEdge* edge) const;
+  void AddOwnTracks(const Step& step, VyrSurface* surface, std::vector<Track>& tracks) const;
+  void AddProjections(int step, const Target& target, std::vector<Track>& tracks);
+  void AddPoint(int step, VyrFace* face, const VyrSurParam& at, double distance);
+  // By the border of the face.
+  void CutTrack(int step, VyrFace* face, Track& track);
+  VyrFacePlace LocateInCorner(const VyrFace* face, const VyrFacePlace& known, const VyrSurParam& at,
+                              bool isEndOfWire) const;
+  void SetCurve(Piece& piece, Track& track, const VyrFaceTrimmer::Piece& part) const;
+  void AddPiece(const Piece& piece);
+  // What starts and ends in one corner of joined faces has never left it.
+  void UniteEndsInCorners();
+  bool StaysInCorner(const Piece& piece) const;
+};
