@@ -529,6 +529,13 @@ TEST_F(GrazingTrims, MakeNoEdgeWhereTheRimOfABaseTouchesASide) {
   EXPECT_EQ(Trim(box, flat, 1, -1)->GetNbCells(1), 19);
 }
 
+// Its rim leaves the wall of the other one so slowly that both seem to be one for a while.
+TEST_F(GrazingTrims, DoNotUniteARodThatEndsWhereItTouchesAnother) {
+  VyrBody* const post = Keep(Cylinder(AxisAt({15, 5, -10}, kX, kY), 15, 35)(*factory_));
+  VyrBody* const rod = Keep(Cylinder(AxisAt({0, 0, 0}, kZ, kY), 5, 30)(*factory_));
+  EXPECT_EQ(GetErrorOf([&] { Trim(post, rod, 1, 1); }), "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+}
+
 // An edge that the first union has made leaves the rim of the rod slowly.
 TEST_F(GrazingTrims, TakeARodInTwice) {
   VyrBody* const rod = Keep(Cylinder(AxisAt({-50, 25, 0}, kZ - kY, -kY - kZ), 25, 50)(*factory_));

@@ -671,7 +671,10 @@ void VyrSurSurSearch::StartIn(const Crossing& crossing) {
 bool VyrSurSurSearch::OnlyTouchesLimit(const VyrSurSurBranch& branch, VyrTraceNode& at) const {
   constexpr double kFlattest = 10;  // radius of the bend between both, in sizes
   const double near = resolution_ / 1000, length = VyrGetLength(branch.nodes);
-  if (branch.closed || length > 2 * std::sqrt(2 * near * kFlattest * size_)) return false;
+  // Where the limit has the bend of the branch there, they part with the fourth power of the way.
+  const double longest =
+      2 * std::max(std::sqrt(2 * near * kFlattest * size_), std::pow(8 * near * std::pow(size_, 3), 0.25));
+  if (branch.closed || length > longest) return false;
   const VyrTraceNode &first = branch.nodes.front(), &last = branch.nodes.back();
   const std::vector<VyrTraceAxis> axes = VyrGetAxes({&a_.GetView(), &b_.GetView()});
   for (int i = 0; i < 4; ++i) {
