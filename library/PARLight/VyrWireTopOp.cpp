@@ -52,7 +52,9 @@ void LeaveToOthers(const VyrRibTopOp& op, VyrParallelRib& rib, const VyrTopRibNu
                    const VyrTopRibNuplet* last) {
   const auto isHeldBefore = [&](VyrTopRibNuplet* nuplet) {
     for (int i = 1; op.GetRib(i) != &rib; ++i) {
-      if (op.GetRib(i)->Contains(nuplet, nullptr, 0, 0, 0, nullptr, false)) return true;
+      VyrTopRib* const other = op.GetRib(i);
+      if (other->Contains(nuplet, nullptr, 0, other->GetStartOfRib(), other->GetEndOfRib(), nullptr, false))
+        return true;
     }
     return false;
   };

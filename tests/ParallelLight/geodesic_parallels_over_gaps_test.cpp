@@ -506,4 +506,27 @@ TEST_F(GeodesicParallel, OfALineWithAStepInAGap) {
   }
 }
 
+// A hole reaches over the inset of a ring. On its other side that goes on over the gap between the halves of the ring.
+TEST_F(GeodesicParallel, OfARingWhoseHalvesMeetOverAGapBesideAHole) {
+  constexpr double kRadius = 10, kGap = 0.0026, kInset = 1, kLeft = 6, kHigh = 7.5;
+  PatchBody parts(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  const auto makeBorder = [&](double left, double right, double high) {
+    return parts.MakePolygon(plane,
+                             {{left, -high, plane}, {right, -high, plane}, {right, high, plane}, {left, high, plane}});
+  };
+  parts.AddFace(plane, {makeBorder(-20, 20, 20), makeBorder(-1, -kLeft, kHigh)});
+  VyrBody* const sheet = Keep(parts.MakeShell());
+  const auto makeHalf = [&](double y, double from) {
+    return Keep(
+        MakeArcs(*factory_, VyrMathAxis({0, y, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), kRadius, from, from + VyrPI));
+  };
+  VyrBody* const ring = Join({makeHalf(0, 0), makeHalf(-kGap, VyrPI)}, 0.01);
+  VyrBody* const inner = Offset(ring, sheet, kInset, 1, VyrExtrapolCorner);
+  ASSERT_TRUE(inner);
+  constexpr double kInner = kRadius - kInset;
+  const double inHole = std::acos(-kLeft / kInner) + std::asin(kHigh / kInner) - VyrPI;
+  EXPECT_NEAR(MeasureLength(inner), 2 * kInner * (VyrPI - inHole), 0.01);
+}
+
 }  // namespace
