@@ -3,12 +3,14 @@
 #include <functional>
 #include <optional>
 #include <stdexcept>
+#include <utility>
 
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrExtrusionSurface.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrLoop.h"
@@ -54,21 +56,30 @@ struct Flank {
   double from, to;
   VyrMathVector2D step;
 
-  VyrMathPoint2D At(double t) const {
-    if (!curve) return VyrMathPoint2D(0, 0) + shift + step * t;
+  VyrMathPoint2D At(double t, VyrMathVector2D* way = nullptr) const {
+    if (!curve) {
+      if (way) *way = step;
+      return VyrMathPoint2D(0, 0) + shift + step * t;
+    }
     VyrPCrvEvalLocal at;
-    curve->EvalUVAt(t, 0, at);
+    curve->EvalUVAt(t, way ? 1 : 0, at);
+    if (way) *way = at.d1;
     return at.uv + shift;
   }
-  // Place at which the flank crosses a height between those of its ends.
-  double Cross(double v) const {
-    double low = from, high = to;
-    const bool rises = At(to).GetY() > At(from).GetY();
+  // Place at which the flank crosses a height between those of its ends: along its tangent, or halfway where that leads
+  // out of what is left.
+  double Cross(double v, bool rises) const {
+    constexpr double kNear = 1e-9;  // the next place is exact
+    double low = from, high = to, t = (low + high) / 2;
     for (int i = 0; i < 60; ++i) {
-      const double middle = (low + high) / 2;
-      ((At(middle).GetY() < v) == rises ? low : high) = middle;
+      VyrMathVector2D way;
+      const VyrMathPoint2D at = At(t, &way);
+      ((at.GetY() < v) == rises ? low : high) = t;
+      const double move = (v - at.GetY()) / way.GetY();
+      if (std::abs(move) <= kNear * (to - from)) return at.GetX() + way.GetX() * move;
+      t = t + move > low && t + move < high ? t + move : (low + high) / 2;
     }
-    return At((low + high) / 2).GetX();
+    return At(t).GetX();
   }
 };
 
@@ -89,10 +100,11 @@ void AddFlanks(const VyrBorderUse& use, std::vector<Flank>& flanks) {
   constexpr int kSamples = 256;  // beside a pole a border may turn there and back within a short way
   const double start = std::min(use.start, use.end).GetParam(), end = std::max(use.start, use.end).GetParam();
   Flank flank{use.pcurve, use.shift, start, start, {}};
+  double height = flank.At(start).GetY();
   int way = 0;
   for (int i = 1; i <= kSamples; ++i) {
     const double next = start + (end - start) * i / kSamples;
-    const double rise = flank.At(next).GetY() - flank.At(flank.to).GetY();
+    const double former = std::exchange(height, flank.At(next).GetY()), rise = height - former;
     const int turn = std::abs(rise) < 1e-12 ? 0 : rise > 0 ? 1 : -1;
     if (way != 0 && turn != way) {
       if (turn != 0) flank.to = FindTurn(flank, way, std::max(flank.from, 2 * flank.to - next), next);
@@ -169,10 +181,56 @@ std::vector<double> OrderRoundSurface(const VyrFlatBorder& border, double period
   return places;
 }
 
+// Integral over the trimmed face of a function that does not depend on v, as along the way of an extrusion: once round
+// the border.
+double IntegrateRound(const VyrFace& face, const std::function<double(double)>& f) {
+  const auto border = VyrFaceBorder::Get(&face);
+  const double middle = border->GetParamLimits().GetParam(0.5, 0.5).GetV(), period = face.GetSurface()->GetPeriod(1);
+  double sum = 0, area = 0;
+  for (int i = 1; const VyrLoop* const loop = face.GetDomain(i); ++i) {
+    std::vector<VyrBorderUse> uses;
+    for (const VyrBorderUse& use : border->GetUses()) {
+      if (use.loop == loop && use.edge && use.side != 2) uses.push_back(use);
+    }
+    for (std::size_t k = 0; k < uses.size(); ++k) {
+      const VyrBorderUse &use = uses[k], &next = uses[(k + 1) % uses.size()];
+      const double start = std::min(use.start, use.end).GetParam(), end = std::max(use.start, use.end).GetParam();
+      const int sense = use.start < use.end ? 1 : -1;
+      std::vector<double> stops{start};
+      use.pcurve->GetBreaks(start, end, stops);
+      stops.push_back(end);
+      const auto flat = [&](double t) {
+        VyrPCrvEvalLocal at;
+        use.pcurve->EvalUVAt(t, 1, at);
+        return (at.uv.GetY() - middle) * at.d1.GetX();
+      };
+      const auto weighted = [&](double t) {
+        VyrPCrvEvalLocal at;
+        use.pcurve->EvalUVAt(t, 1, at);
+        return at.d1.GetX() == 0 ? 0 : (at.uv.GetY() - middle) * at.d1.GetX() * f(at.uv.GetX() + use.shift.GetX());
+      };
+      for (std::size_t j = 1; j < stops.size(); ++j) {
+        const double low = stops[j - 1], high = stops[j];
+        sum += sense * IntegrateClosely(weighted, low, high, Integrate(weighted, low, high, 1));
+        area += sense * Integrate(flat, low, high, 1);
+      }
+      // Joined curves end apart.
+      VyrPCrvEvalLocal from, to;
+      use.pcurve->EvalUVAt(use.end.GetParam(), 0, from);
+      next.pcurve->EvalUVAt(next.start.GetParam(), 0, to);
+      double step = to.uv.GetX() - from.uv.GetX();
+      if (period > 0) step -= period * std::round(step / period);
+      sum += step * ((from.uv.GetY() + to.uv.GetY()) / 2 - middle) * f(from.uv.GetX());
+    }
+  }
+  return area > 0 ? sum : -sum;
+}
+
 // Integral of f(u, v) over the trimmed face: along lines of constant v from border to border.
 double IntegrateOver(const VyrFace& face, const std::function<double(double, double)>& f) {
   const auto border = VyrFaceBorder::Get(&face);
   const VyrSurface& surface = *face.GetSurface();
+  if (VyrAs<VyrExtrusionSurface>(&surface)) return IntegrateRound(face, [&](double u) { return f(u, 0); });
   std::vector<Flank> flanks;
   std::vector<const VyrLoop*> loops;
   for (int i = 1; const VyrLoop* const loop = face.GetDomain(i); ++i) loops.push_back(loop);
@@ -190,9 +248,10 @@ double IntegrateOver(const VyrFace& face, const std::function<double(double, dou
     if (!flanks.empty() && !own.empty()) MoveInto(flanks, surface, own);
     flanks.insert(flanks.end(), own.begin(), own.end());
   }
-  std::vector<double> heights;
+  std::vector<double> heights;  // of both ends of each
   for (const Flank& flank : flanks)
     heights.insert(heights.end(), {flank.At(flank.from).GetY(), flank.At(flank.to).GetY()});
+  const std::vector<double> ends = heights;
   if (heights.empty()) throw std::logic_error("A face without border cannot be measured.");
   const bool reachesPole = ReachesPole(border->GetFlatBorder(), surface);
   if (reachesPole) {
@@ -208,9 +267,9 @@ double IntegrateOver(const VyrFace& face, const std::function<double(double, dou
     if (high - low < 1e-9) continue;
     const auto alongU = [&](double v) {
       std::vector<double> places;
-      for (const Flank& flank : flanks) {
-        const double a = flank.At(flank.from).GetY(), b = flank.At(flank.to).GetY();
-        if (std::min(a, b) < v && v < std::max(a, b)) places.push_back(flank.Cross(v));
+      for (std::size_t k = 0; k < flanks.size(); ++k) {
+        const double a = ends[2 * k], b = ends[2 * k + 1];
+        if (std::min(a, b) < v && v < std::max(a, b)) places.push_back(flanks[k].Cross(v, a < b));
       }
       std::sort(places.begin(), places.end());
       if (reachesPole) {
@@ -318,9 +377,9 @@ double MeasureVolume(const VyrBody* body) {
         continue;
       }
       volume -= inShell * onSurface * IntegrateOver(*face, [&](double u, double v) {
-                  VyrMathVector du, dv;
-                  surface->EvalFirstDerivatives({u, v}, du, dv);
-                  return (surface->EvalPoint({u, v}) - middle) * (du ^ dv) / 3;
+                  VyrSurDerivatives at;
+                  surface->EvalAt(u, v, 1, at);
+                  return (at.GetPoint() - middle) * (at(1, 0) ^ at(0, 1)) / 3;
                 });
     }
   }
