@@ -63,6 +63,13 @@ double VyrGetCurveLength(const VyrCurve& curve, double from, double to) {
   return length;
 }
 
+bool VyrIsShorter(const VyrCurve& curve, double from, double to, double length) {
+  VyrCrvEvalLocal start, end;
+  curve.EvalAt(from, 0, start);
+  curve.EvalAt(to, 0, end);
+  return start.point.DistanceTo(end.point) < length && VyrGetCurveLength(curve, from, to) < length;
+}
+
 double VyrGetEvenSpeed(const VyrCurve& curve) {
   const VyrCurve* const owner = curve.GetParamOwner();
   if (!curve.IsStraight() && !VyrAs<VyrCircle>(owner) && !VyrAs<VyrPCircle>(owner) && !RunsRoundSurface(owner))

@@ -1,7 +1,6 @@
 #include "VyrExtrusionSurface.h"
 
 #include "VyrCurve.h"
-#include "VyrMathBox.h"
 #include "VyrMathLine.h"
 #include "VyrMathTransformation.h"
 #include "VyrMathTransformation2D.h"
@@ -23,14 +22,23 @@ void VyrExtrusionSurface::EvalAt(double u, double v, int order, VyrSurDerivative
   if (order > 0) result(0, 1) = direction_;
 }
 
+const VyrMathBox& VyrExtrusionSurface::GetProfileBox() const {
+  if (boxMadeAt_ != GetLastChange()) {
+    double lowU, lowV, highU, highV;
+    GetMaxLimits().GetExtremities(lowU, lowV, highU, highV);
+    profileBox_.SetEmpty();
+    AddProfileTo(profileBox_, lowU, highU);
+    boxMadeAt_ = GetLastChange();
+  }
+  return profileBox_;
+}
+
 // The height of the point leaves only a short range of V, which may else be as long as the model.
 int VyrExtrusionSurface::GetParam(const VyrMathPoint& point, VyrSurParam& param) const {
-  VyrMathBox profile;
   double lowU, lowV, highU, highV;
   GetMaxLimits().GetExtremities(lowU, lowV, highU, highV);
-  AddProfileTo(profile, lowU, highU);
   VyrMathPoint corners[8];
-  if (!profile.GetExtremities(corners)) return 0;
+  if (!GetProfileBox().GetExtremities(corners)) return 0;
   double least = highV, greatest = lowV;
   for (const VyrMathPoint& corner : corners) {
     const double height = (point - corner) * direction_;

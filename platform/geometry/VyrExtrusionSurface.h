@@ -1,4 +1,5 @@
 #pragma once
+#include "VyrMathBox.h"
 #include "VyrMathDirection.h"
 #include "VyrSweptSurface.h"
 
@@ -26,5 +27,10 @@ protected:
                    VyrMathTransformation2D* paramMap) const override;
 
 private:
+  const VyrMathBox& GetProfileBox() const;
+
   VyrMathDirection direction_;
+  // Around all of the profile, as it was at a change: each search for a place asks for it.
+  mutable VyrMathBox profileBox_;
+  mutable unsigned long boxMadeAt_ = 0;
 };

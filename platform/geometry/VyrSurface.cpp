@@ -128,6 +128,7 @@ bool VyrSurface::Extend(const VyrSurLimits& wanted) {
   }
   limits_.AddInside(wanted);
   limits_.SetToIntersection(maxLimits_);
+  NoteChange();  // what was asked while it grew may be another now
   return maxLimits_.IsContaining(wanted, GetTolerance().GetParametricTolerance());
 }
 

@@ -6,6 +6,7 @@
 #include "VyrBoxTree.h"
 #include "VyrCellCrossings.h"
 #include "VyrCrossingEdge.h"
+#include "VyrCurveLength.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -188,7 +189,11 @@ void VyrCheckerBody::CheckEdge(VyrEdge* edge) {
       Report(edge, vertices[end], "gap between an edge and its end vertex");
     }
   }
-  if (edge->GetLength() < resolution) Report(edge, edge, "edge without a length");
+  VyrCrvParam start, end;
+  edge->GetEndParams(start, end);
+  if (VyrIsShorter(*curve, start.GetParam(), end.GetParam(), resolution)) {
+    Report(edge, edge, "edge without a length");
+  }
 }
 
 void VyrCheckerBody::CheckFace(VyrFace* face) {
