@@ -15,6 +15,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
+#include "VyrEdgesAt.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceLocator.h"
@@ -61,13 +62,10 @@ constexpr double kLeastSine = 0.1;
 double GetCornerReach(const VyrCell* vertex) {
   double reach = GetReach(vertex);
   if (reach < vertex->GetTolerance().GetResolution()) return reach;
-  const VyrMathPoint middle = static_cast<const VyrVertex*>(vertex)->GetMathPoint();
+  const auto& corner = static_cast<const VyrVertex&>(*vertex);
+  const VyrMathPoint middle = corner.GetMathPoint();
   std::vector<std::pair<VyrMathPoint, VyrMathVector>> ends;
-  VyrListPtrVyrCell edges;
-  vertex->GetBoundedCells(nullptr, edges);
-  for (const VyrCell* const cell : edges) {
-    if (cell->GetDimension() != 1) continue;
-    const auto* const edge = static_cast<const VyrEdge*>(cell);
+  for (const VyrEdge* const edge : VyrEdgesAt(corner)) {
     VyrCrvParam start, end;
     VyrMathVector tangent;
     edge->GetEndParams(start, end);

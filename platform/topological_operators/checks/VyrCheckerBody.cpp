@@ -9,6 +9,7 @@
 #include "VyrCurveLength.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgesAt.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
@@ -43,12 +44,8 @@ double GetBridgedGap(VyrVertex* vertex) {
   for (int i = 1; points && i <= points->GetNbPoints(); ++i) {
     gap = std::max(gap, points->GetPoint(i)->GetMathPoint().DistanceTo(vertex->GetMathPoint()));
   }
-  VyrListPtrVyrCell edges;
-  vertex->GetBoundedCells(nullptr, edges);
-  for (const VyrCell* const cell : edges) {
-    const VyrEdgeCurve* const curve =
-        cell->GetDimension() == 1 ? static_cast<const VyrEdge*>(cell)->GetCurve() : nullptr;
-    if (curve) gap = std::max(gap, curve->GetGap());
+  for (const VyrEdge* const edge : VyrEdgesAt(*vertex)) {
+    if (const VyrEdgeCurve* const curve = edge->GetCurve()) gap = std::max(gap, curve->GetGap());
   }
   return std::min(gap, kWidestGap * vertex->GetTolerance().GetResolution());
 }

@@ -8,6 +8,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
+#include "VyrEdgesAt.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrPCurve.h"
@@ -72,11 +73,10 @@ double MeasureApart(const VyrFace& face, const VyrEdge& a, const VyrEdge& b, con
 
 // Where the border touches itself there are several.
 VyrListPtrVyrEdge FindNext(const VyrFace& face, const VyrVertex* at, const VyrEdge* last) {
-  VyrListPtrVyrCell around;
-  if (at) at->GetBoundedCells(nullptr, around);
   VyrListPtrVyrEdge next;
-  for (VyrCell* const cell : around) {
-    if (cell != last && cell->GetDimension() == 1 && cell->IsBounding(&face)) next.Append(static_cast<VyrEdge*>(cell));
+  if (!at) return next;
+  for (VyrEdge* const edge : VyrEdgesAt(*at)) {
+    if (edge != last && edge->IsBounding(&face)) next.Append(edge);
   }
   return next;
 }
@@ -135,11 +135,9 @@ VyrListPtrVyrCell VyrFindCommonCorners(VyrEdge& a, VyrEdge& b, double tolerance)
   VyrListPtrVyrCell common;
   a.GetCommonCells(&b, common, 0);
   for (VyrVertex* const vertex : {a.GetStartVertex(), a.GetEndVertex()}) {
-    VyrListPtrVyrCell edges;
-    if (vertex) vertex->GetBoundedCells(nullptr, edges);
-    for (const VyrCell* const cell : edges) {
-      if (cell == &a || cell == &b || cell->GetDimension() != 1) continue;
-      const auto* const between = static_cast<const VyrEdge*>(cell);
+    if (!vertex) continue;
+    for (const VyrEdge* const between : VyrEdgesAt(*vertex)) {
+      if (between == &a || between == &b) continue;
       VyrVertex* const other =
           between->GetStartVertex() == vertex ? between->GetEndVertex() : between->GetStartVertex();
       const double room = std::max(tolerance, 2 * between->GetCurve()->GetGap());

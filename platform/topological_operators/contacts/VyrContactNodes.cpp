@@ -14,6 +14,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
 #include "VyrEdgeOnSurface.h"
+#include "VyrEdgesAt.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
@@ -132,10 +133,8 @@ bool VyrContactSide::IsOn(const VyrFace* of) const {
 bool VyrContactSide::IsCornerApartFrom(const VyrContactSide& other, const VyrFace* of) const {
   if (!vertex || !other.vertex || vertex == other.vertex) return false;
   if (of && !(vertex->IsBounding(of) && other.vertex->IsBounding(of))) return false;
-  VyrListPtrVyrCell around;
-  vertex->GetBoundedCells(nullptr, around);
-  return std::ranges::none_of(around, [&](const VyrCell* cell) {
-    return cell->GetDimension() == 1 && other.vertex->IsBounding(cell) && (!of || cell->IsBounding(of));
+  return std::ranges::none_of(VyrEdgesAt(*vertex), [&](const VyrEdge* way) {
+    return other.vertex->IsBounding(way) && (!of || way->IsBounding(of));
   });
 }
 

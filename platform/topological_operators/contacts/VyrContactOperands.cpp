@@ -11,6 +11,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
+#include "VyrEdgesAt.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceTree.h"
@@ -303,14 +304,10 @@ VyrListPtrVyrFace VyrContactOperands::GetFacesAt(int number, VyrCell* edgeOrFace
 }
 
 VyrListPtrVyrEdge VyrContactOperands::GetEdgesAround(int number, const VyrVertex& vertex) const {
-  VyrListPtrVyrCell cells;
-  vertex.GetBoundedCells(nullptr, cells);
   VyrListPtrVyrEdge edges;
-  for (VyrCell* const cell : cells) {
-    if (cell->GetDimension() != 1) continue;
-    auto* const edge = static_cast<VyrEdge*>(cell);
+  for (VyrEdge* const edge : VyrEdgesAt(vertex)) {
     const bool isOwn = FindSense(number, edge) || GetFacesBeside(number, edge).Size();
-    if (isOwn && edge->GetCurve()) edges.AppendIfAbsent(edge);
+    if (isOwn && edge->GetCurve()) edges.Append(edge);
   }
   return edges;
 }

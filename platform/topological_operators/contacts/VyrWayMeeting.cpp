@@ -6,6 +6,7 @@
 
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgesAt.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrLyingLinks.h"
@@ -85,13 +86,11 @@ bool LiesOn(VyrCell& cell, const VyrFace* face) {
 // The edge that alone goes on from there on the face; a closed one is its own.
 const VyrEdge* FindFollower(const VyrFace* face, const VyrEdge* edge, const VyrVertex* end) {
   if (!end || edge->GetStartVertex() == edge->GetEndVertex()) return end ? edge : nullptr;
-  VyrListPtrVyrCell edges;
-  end->GetBoundedCells(nullptr, edges);
   const VyrEdge* follower = nullptr;
-  for (VyrCell* const cell : edges) {
-    if (cell == edge || cell->GetDimension() != 1 || !LiesOn(*cell, face)) continue;
+  for (VyrEdge* const other : VyrEdgesAt(*end)) {
+    if (other == edge || !LiesOn(*other, face)) continue;
     if (follower) return nullptr;
-    follower = static_cast<const VyrEdge*>(cell);
+    follower = other;
   }
   return follower;
 }

@@ -8,6 +8,7 @@
 #include "VyrCurve.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgesAt.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -52,10 +53,8 @@ int VyrTopTools::GetBnddFacesOnShell(VyrEdge* edge, VyrShell* shell, VyrBody*, V
 
 void VyrTopTools::GetBnddEdgesOnFace(VyrVertex* vertex, VyrFace* face, VyrListPtrVyrEdge& edges) {
   if (VyrIsMissing({vertex, face})) return;
-  VyrListPtrVyrCell around;
-  vertex->GetBoundedCells(nullptr, around);
-  for (VyrCell* const edge : around) {
-    if (edge->IsBounding(face)) edges.AppendIfAbsent(static_cast<VyrEdge*>(edge));
+  for (VyrEdge* const edge : VyrEdgesAt(*vertex)) {
+    if (edge->IsBounding(face)) edges.AppendIfAbsent(edge);
   }
 }
 

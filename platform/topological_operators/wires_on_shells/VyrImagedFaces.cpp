@@ -4,6 +4,7 @@
 
 #include "VyrBoundedWalk.h"
 #include "VyrEdge.h"
+#include "VyrEdgesAt.h"
 #include "VyrFace.h"
 #include "VyrShellGaps.h"
 #include "VyrVertex.h"
@@ -29,10 +30,7 @@ int VyrImagedFaces::CountSides(const VyrEdge& edge) const {
 }
 
 bool VyrImagedFaces::IsOnFreeBorder(const VyrVertex& corner) const {
-  VyrListPtrVyrCell around;
-  corner.GetBoundedCells(nullptr, around);
-  return std::ranges::any_of(around,
-                             [&](const VyrCell* edge) { return CountSides(static_cast<const VyrEdge&>(*edge)) == 1; });
+  return std::ranges::any_of(VyrEdgesAt(corner), [this](const VyrEdge* edge) { return CountSides(*edge) == 1; });
 }
 
 VyrListPtrVyrEdge VyrImagedFaces::FindGapsNear(const VyrWireImagePiece& piece, int end) const {

@@ -12,6 +12,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
 #include "VyrEdgeNormals.h"
+#include "VyrEdgesAt.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceTree.h"
@@ -131,11 +132,8 @@ double GetDistanceToNormals(const VyrMathPoint& point, const std::vector<VyrMath
 }
 
 VyrListPtrVyrEdge GetEdgesAt(const VyrVertex& corner, const VyrEdge& edge) {
-  VyrListPtrVyrCell around;
-  corner.GetBoundedCells(edge.GetBody(), around);
   VyrListPtrVyrEdge edges;
-  for (VyrCell* const cell : around) {
-    auto* const other = static_cast<VyrEdge*>(cell);
+  for (VyrEdge* const other : VyrEdgesAt(corner, edge.GetBody())) {
     if (other->GetCurve()) edges.Append(other);
   }
   return edges;
@@ -273,11 +271,5 @@ double VyrGetGapUnder(VyrVertex* vertex, VyrBody* shell) {
 }
 
 double VyrGetWidthOf(const VyrVertex& corner) {
-  VyrListPtrVyrCell cells;
-  corner.GetBoundedCells(nullptr, cells);
-  VyrListPtrVyrEdge around;
-  for (VyrCell* const cell : cells) {
-    if (cell->GetDimension() == 1) around.Append(static_cast<VyrEdge*>(cell));
-  }
-  return VyrGetGapAround(corner, around, corner.GetMathPoint());
+  return VyrGetGapAround(corner, VyrEdgesAt(corner), corner.GetMathPoint());
 }

@@ -5,11 +5,13 @@
 #include <utility>
 #include <vector>
 
+#include "VyrCellsOf.h"
 #include "VyrContactNodes.h"
 #include "VyrCurveConfusion.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
+#include "VyrEdgesAt.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrGeoViews.h"
@@ -83,12 +85,10 @@ void VyrWireImagesAlongEdges::LeaveBordersOfTips() {
         return VyrGetDistanceFrom(edge, piece.GetPoint(ratio)) < resolution_;
       });
     };
-    VyrListPtrVyrCell corners, around;
-    piece.along->GetAllCells(corners, 0);
-    for (const VyrCell* const corner : corners) corner->GetBoundedCells(nullptr, around);
-    for (VyrCell* const cell : around) {
-      if (cell->GetDimension() != 1 || cell == piece.along || !cell->IsBounding(piece.face)) continue;
-      auto* const edge = static_cast<VyrEdge*>(cell);
+    VyrListPtrVyrEdge around;
+    for (const VyrVertex* const corner : VyrCellsOf<VyrVertex>(piece.along)) around.Append(VyrEdgesAt(*corner));
+    for (VyrEdge* const edge : around) {
+      if (edge == piece.along || !edge->IsBounding(piece.face)) continue;
       if (faces_.CountSides(*edge) != 2 || !isBeside(*edge) || !ways_.LayAlong(piece, *edge)) continue;
       for (const int node : piece.nodes) {
         VyrContactSide& side = nodes_[node].sides[1];
@@ -149,11 +149,8 @@ bool VyrWireImagesAlongEdges::LayBetweenCorners(Piece& piece) const {
   const VyrVertex *const from = nodes_[piece.nodes[0]].sides[1].vertex, *const to =
                                                                             nodes_[piece.nodes[1]].sides[1].vertex;
   if (!from || !to || from == to) return false;
-  VyrListPtrVyrCell around;
-  from->GetBoundedCells(nullptr, around);
-  return std::ranges::any_of(around, [&](VyrCell* cell) {
-    if (cell->GetDimension() != 1 || !to->IsBounding(cell) || !cell->IsBounding(piece.face)) return false;
-    auto* const edge = static_cast<VyrEdge*>(cell);
+  return std::ranges::any_of(VyrEdgesAt(*from), [&](VyrEdge* edge) {
+    if (!to->IsBounding(edge) || !edge->IsBounding(piece.face)) return false;
     const auto isBeside = [&](double ratio) { return VyrGetDistanceFrom(*edge, piece.GetPoint(ratio)) < resolution_; };
     return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, isBeside) && ways_.LayAlong(piece, *edge);
   });

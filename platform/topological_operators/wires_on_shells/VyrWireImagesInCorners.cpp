@@ -7,10 +7,12 @@
 #include <unordered_set>
 #include <vector>
 
+#include "VyrCellsOf.h"
 #include "VyrContactNodes.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
+#include "VyrEdgesAt.h"
 #include "VyrFace.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShellGaps.h"
@@ -174,13 +176,10 @@ VyrVertex* VyrWireImagesInCorners::FindCornerOf(const Piece& piece) const {
 bool VyrWireImagesInCorners::IsInTip(const VyrMathPoint& place, const VyrEdge& edge, const VyrVertex& corner) const {
   // The face of the tip may lie on the other side of the joint's gap.
   const double room = 2 * resolution_ + edge.GetCurve()->GetGap();
-  VyrListPtrVyrCell around;
-  corner.GetBoundedCells(nullptr, around);
-  return std::ranges::any_of(around, [&](VyrCell* cell) {
-    const auto& border = static_cast<const VyrEdge&>(*cell);
-    const auto isBetween = [&](const VyrFace* face) { return edge.IsBounding(face) && border.IsBounding(face); };
-    return &border != &edge && faces_.CountSides(border) == 1 && std::ranges::any_of(faces_.GetAll(), isBetween) &&
-           VyrGetDistanceFrom(border, place) < room;
+  return std::ranges::any_of(VyrEdgesAt(corner), [&](const VyrEdge* border) {
+    const auto isBetween = [&](const VyrFace* face) { return edge.IsBounding(face) && border->IsBounding(face); };
+    return border != &edge && faces_.CountSides(*border) == 1 && std::ranges::any_of(faces_.GetAll(), isBetween) &&
+           VyrGetDistanceFrom(*border, place) < room;
   });
 }
 
@@ -224,18 +223,11 @@ VyrVertex* VyrWireImagesInCorners::FindCornerLeft(const Piece& piece, int end, V
 
 VyrListPtrVyrEdge VyrWireImagesInCorners::FindWaysOut(const Piece& piece, int end) const {
   VyrListPtrVyrEdge joints = faces_.FindGapsNear(piece, end);
-  VyrListPtrVyrCell corners;
+  VyrListPtrVyrVertex corners;
   if (VyrVertex* const known = nodes_[piece.nodes[end]].sides[1].vertex) corners.Append(known);
-  for (const VyrEdge* const joint : joints) {
-    VyrListPtrVyrCell ends;
-    joint->GetAllCells(ends, 0);
-    corners.Append(ends);
-  }
-  for (const VyrCell* const corner : corners) {
-    VyrListPtrVyrCell around;
-    corner->GetBoundedCells(nullptr, around);
-    for (VyrCell* const cell : around) {
-      auto* const edge = static_cast<VyrEdge*>(cell);
+  for (const VyrEdge* const joint : joints) corners.Append(VyrCellsOf<VyrVertex>(joint));
+  for (const VyrVertex* const corner : corners) {
+    for (VyrEdge* const edge : VyrEdgesAt(*corner)) {
       if (faces_.CountSides(*edge) == 2 && edge->GetLength() < GetLongestWayOut(*edge)) joints.AppendIfAbsent(edge);
     }
   }

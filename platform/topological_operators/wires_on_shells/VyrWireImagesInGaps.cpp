@@ -7,8 +7,10 @@
 #include <optional>
 #include <vector>
 
+#include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgesAt.h"
 #include "VyrFace.h"
 #include "VyrShellGaps.h"
 #include "VyrSurface.h"
@@ -81,11 +83,9 @@ VyrListPtrVyrEdge VyrWireImagesInGaps::FindGapsUnder(int step, double length) co
     return VyrFindPlaceInGap(joint, point, direction_).has_value();
   };
   for (int i = 1; i <= gaps.Size(); ++i) {
-    VyrListPtrVyrCell corners, around;
-    gaps[i]->GetAllCells(corners, 0);
-    for (const VyrCell* const corner : corners) corner->GetBoundedCells(nullptr, around);
-    for (VyrCell* const cell : around) {
-      auto* const edge = static_cast<VyrEdge*>(cell);
+    VyrListPtrVyrEdge around;
+    for (const VyrVertex* const corner : VyrCellsOf<VyrVertex>(gaps[i])) around.Append(VyrEdgesAt(*corner));
+    for (VyrEdge* const edge : around) {
       const bool isJoint =
           edge->GetCurve() && edge->GetCurve()->GetGap() > resolution_ && faces_.CountSides(*edge) == 2;
       if (isJoint && gaps.Locate(edge) == 0 && isUnder(*edge)) gaps.Append(edge);

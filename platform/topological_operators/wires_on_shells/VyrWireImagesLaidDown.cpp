@@ -12,6 +12,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
+#include "VyrEdgesAt.h"
 #include "VyrFace.h"
 #include "VyrLyingLinks.h"
 #include "VyrShellGaps.h"
@@ -321,11 +322,8 @@ std::optional<VyrWireImagePiece> VyrWireImagesLaidDown::FindWayLeftInGap(const P
   const bool isOneStep = piece.step == next.step;
   if (!isOneStep && next.step != wire_.GetNext(piece.step)) return std::nullopt;
   const double width = std::max(VyrGetWidthOf(*from), VyrGetWidthOf(*to)) + resolution_;
-  VyrListPtrVyrCell around;
-  from->GetBoundedCells(nullptr, around);
-  for (VyrCell* const cell : around) {
-    auto* const edge = static_cast<VyrEdge*>(cell);
-    if (cell->GetDimension() != 1 || !to->IsBounding(cell) || faces_.CountSides(*edge) != 1) continue;
+  for (VyrEdge* const edge : VyrEdgesAt(*from)) {
+    if (!to->IsBounding(edge) || faces_.CountSides(*edge) != 1) continue;
     const auto runsBeside = [&](int step, double start, double end) {
       return std::ranges::all_of(std::array{0.0, 0.5, 1.0}, [&](double ratio) {
         return VyrGetDistanceFrom(*edge, wire_.GetPoint(step, std::lerp(start, end, ratio))) < width;
