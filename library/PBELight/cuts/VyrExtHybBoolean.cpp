@@ -9,6 +9,10 @@
 // to those of the result, and the copies go. `RunCut` is the frame around all this; `RunOperator` of each kind hands it
 // the steps of its own (`VyrHybSplitShell.cpp` is the plainest).
 //
+// The geometry is done in the kernel layer. `GetTopoOperator` gives its operator on bodies, which asks
+// `VyrContactFinder` what two bodies have in common, parts domains by `VyrDisconnector` and places packs by
+// `VyrPackSide`.
+//
 // An option is a member of `Options`, a line at the end of `kOptions`, which records it from the next version on, and a
 // setter: in `VyrExtHybSplit` for splits, in `VyrExtHybTrim` for trims, here for what both share, though the records of
 // splits leave that out. Hosts reach it by a forwarding line in `VyrHybSplit`, `VyrHybTrim` or `VyrHybBoolean`.

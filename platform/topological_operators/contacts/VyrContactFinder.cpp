@@ -129,15 +129,16 @@ bool VyrContactFinder::FindBetweenFlatFaces() {
   const VyrContactOperands::Operand &a = contacts_.operands[0], &b = contacts_.operands[1];
   if (a.shells.empty() || b.shells.empty() || !a.senses.empty() || !b.senses.empty()) return false;
   if (!a.shells.front()->IsPolyhedral() && !b.shells.front()->IsPolyhedral()) return false;
-  VyrFlatContacts flat({a.faces, a.faceTree, a.edges}, {b.faces, b.faceTree, b.edges}, contacts_.resolution);
-  if (!flat.Run()) return false;
+  VyrFlatContacts flat(contacts_.resolution);
+  if (!flat.Run({a.faces, a.faceTree, a.edges}, {b.faces, b.faceTree, b.edges})) return false;
+  const VyrFlatNodes& places = flat.GetNodes();
   VyrContactNodes& nodes = contacts_.nodes;
-  for (int i = 0; i < flat.GetNbNodes(); ++i) {
-    nodes.AddApart(flat.GetPoint(i), flat.GetSide(i, 0), flat.GetSide(i, 1));
-    nodes[i].main = flat.GetMain(i) == i ? -1 : flat.GetMain(i);
+  for (int i = 0; i < places.Size(); ++i) {
+    nodes.AddApart(places[i].point, places.GetSide(i, 0), places.GetSide(i, 1));
+    nodes[i].main = places.GetMain(i) == i ? -1 : places.GetMain(i);
     for (const int k : {0, 1}) {
-      for (VyrVertex* const twin : flat.GetTwins(i, k)) nodes[i].passes.emplace_back().vertex = twin;
-      for (const VyrContactSide& side : flat.GetFurtherSides(i, k)) nodes[i].passes.push_back(side);
+      for (VyrVertex* const twin : places.GetTwins(i, k)) nodes[i].passes.emplace_back().vertex = twin;
+      for (const VyrContactSide& side : places.GetFurtherSides(i, k)) nodes[i].passes.push_back(side);
     }
   }
   for (const VyrFlatContacts::Piece& piece : flat.GetPieces()) {
@@ -166,7 +167,7 @@ bool VyrContactFinder::AddFlatPiece(const VyrFlatContacts& flat, const VyrFlatCo
       if (std::ranges::find(known, surface) != known.end()) continue;
       known.push_back(surface);
       VyrSurParam ends[2];
-      for (const int end : {0, 1}) surface->GetParam(flat.GetPointOn(found.nodes[end], k), ends[end]);
+      for (const int end : {0, 1}) surface->GetParam(flat.GetNodes().GetPointOn(found.nodes[end], k), ends[end]);
       VyrPLine* const pcurve = factory->CreatePLine(surface, ends[0], ends[1]);
       if (!pcurve) return false;
       if (!piece.pcurves[k]) piece.pcurves[k] = pcurve;
