@@ -116,8 +116,8 @@ bool VyrParallelRib::NextWire(int deleteMode) {
 
 void VyrParallelRib::RemoveFoldedTransitions(int start, int& end) {
   for (int i = start + 1; i < end; ++i) {
-    // One that crosses no edge bridges a step of the parallel.
-    if (!GetNuplet(i)->IsTransition() || !GetNuplet(i)->GetLinkCell(-1, kRolling)) continue;
+    // One that crosses no edge bridges a step of the parallel, or leads on from a vertex.
+    if (!GetNuplet(i)->IsTransition() || !VyrAs<VyrEdge>(GetNuplet(i)->GetLinkCell(-1, kRolling))) continue;
     const bool isKept =
         GetSolTypeOfBoth(*GetNuplet(i + 1)) & VyrTopRibSupport::kConfused &&
         !(VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_ReportInit_ModifiedCrvLimits) &&

@@ -602,4 +602,31 @@ TEST_F(GeodesicParallel, GivesPointsAtSeveralDistances) {
   tool->RemoveExpliFunc();
 }
 
+// It passes half a resolution beside the corner of three faces, along one of their edges for a while.
+TEST_F(GeodesicParallel, OfAnArcBesideACorner) {
+  constexpr double kRadius = 7.3, kDistance = 2.4, kBeside = 0.0005, kFrom = -0.3, kTo = 2, kFar = 60;
+  for (const double turn : {0.5, 4.8}) {
+    SCOPED_TRACE(turn);
+    const VyrMathVector along(std::cos(turn), std::sin(turn), 0), left(-std::sin(turn), std::cos(turn), 0);
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+    const auto place = [&](double distance, double angle) {
+      const VyrMathPoint at = VyrMathO + left * kBeside + (along * std::cos(angle) + left * std::sin(angle)) * distance;
+      return VyrSurParam(at.GetX(), at.GetY(), plane);
+    };
+    PatchBody parts(*factory_);
+    constexpr double kEdges[] = {-4.73126, -2.20383, -0.00541979, -4.73126 + Vyr2PI};
+    for (const int i : {0, 1, 2}) {
+      const double from = kEdges[i], to = kEdges[i + 1];
+      parts.AddFace(
+          plane,
+          {parts.MakePolygon(plane, {place(0, 0), place(kFar, from), place(kFar, (from + to) / 2), place(kFar, to)})});
+    }
+    const VyrMathAxis axis(VyrMathO + left * (kRadius + kDistance), -left, along, {0, 0, 1});
+    VyrBody* const line =
+        Offset(Keep(MakeArcs(*factory_, axis, kRadius, kFrom, kTo)), Keep(parts.MakeShell()), kDistance, -1);
+    ASSERT_TRUE(line);
+    EXPECT_NEAR(MeasureLength(line), (kRadius + kDistance) * (kTo - kFrom), 0.003);
+  }
+}
+
 }  // namespace
