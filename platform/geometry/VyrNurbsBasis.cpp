@@ -135,12 +135,11 @@ void VyrNurbsBasis::EvalCurve(const VyrNurbsPoles& poles, double t, int order, V
 }
 
 void VyrNurbsDivide(int order, VyrNurbsPole* d) {
+  static constexpr double kBinomials[][5] = {{1}, {1, 1}, {1, 2, 1}, {1, 3, 3, 1}, {1, 4, 6, 4, 1}};
   const double inverse = 1.0 / d[0].w;
   for (int k = 0; k <= order; ++k) {
-    double binomial = 1.0;
     for (int i = 1; i <= k; ++i) {
-      binomial *= double(k + 1 - i) / i;
-      const double share = binomial * d[i].w;
+      const double share = kBinomials[k][i] * d[i].w;
       const VyrNurbsPole& lower = d[k - i];
       d[k].x -= share * lower.x;
       d[k].y -= share * lower.y;
@@ -176,21 +175,39 @@ VyrNurbsBasis VyrNurbsBasis::GetWindow(double low, double high, int& firstPole) 
   return window;
 }
 
-// A pole is the polar form of its polynomial at the knots between the ends of its reach.
-VyrNurbsPole VyrNurbsBasis::Blossom(int span, const VyrNurbsPole* poles, int stride, const double* arguments) const {
-  VyrNurbsPole d[kWidth];
-  for (int j = 0; j <= degree_; ++j) d[j] = poles[(GetFirstPole(span) + j) * stride];
-  for (int r = 1; r <= degree_; ++r) {
-    for (int j = degree_; j >= r; --j) {
-      const double left = knots_[span - degree_ + j], right = knots_[span + 1 + j - r];
-      const double ratio = (arguments[r - 1] - left) / (right - left);
-      d[j] = d[j - 1] * (1.0 - ratio) + d[j] * ratio;
+namespace {
+
+// A pole is the polar form of its polynomial at the knots between the ends of its reach: of splines side by side, whose
+// poles on the span begin at `first`. `knot` is the low end of that.
+template <int kMost>
+void AddBlossoms(const double* knot, int degree, const double* arguments, const VyrNurbsPole* first, int splines,
+                 VyrNurbsPoles& blossoms) {
+  if (kMost < VyrNurbsBasis::kMaxDegree) degree = kMost;
+  double ratios[kMost + 1][kMost + 1];
+  for (int r = 1; r <= degree; ++r) {
+    for (int j = degree; j >= r; --j) {
+      const double left = knot[j - degree], right = knot[1 + j - r];
+      ratios[r][j] = (arguments[r - 1] - left) / (right - left);
     }
   }
-  return d[degree_];
+  for (int k = 0; k < splines; ++k) {
+    VyrNurbsPole d[kMost + 1];
+    for (int j = 0; j <= degree; ++j) d[j] = first[j * splines + k];
+    for (int r = 1; r <= degree; ++r) {
+      for (int j = degree; j >= r; --j) d[j] = d[j - 1] * (1.0 - ratios[r][j]) + d[j] * ratios[r][j];
+    }
+    blossoms.push_back(d[degree]);
+  }
 }
 
+}  // namespace
+
 VyrNurbsPoles VyrNurbsBasis::ConvertPoles(const VyrNurbsPoles& poles, const VyrNurbsBasis& part) const {
+  const auto addBlossoms = degree_ == 1   ? AddBlossoms<1>
+                           : degree_ == 2 ? AddBlossoms<2>
+                           : degree_ == 3 ? AddBlossoms<3>
+                           : degree_ == 5 ? AddBlossoms<5>
+                                          : AddBlossoms<kMaxDegree>;
   const int splines = static_cast<int>(poles.size()) / GetNbPoles();
   VyrNurbsPoles converted;
   converted.reserve(static_cast<std::size_t>(part.GetNbPoles()) * splines);
@@ -200,9 +217,7 @@ VyrNurbsPoles VyrNurbsBasis::ConvertPoles(const VyrNurbsPoles& poles, const VyrN
     const int last = static_cast<int>(part.knots_.size()) - 2;
     while (reached < last && !(part.knots_[reached] < part.knots_[reached + 1])) ++reached;
     const int span = FindSpan(0.5 * (part.knots_[reached] + part.knots_[reached + 1]));
-    for (int k = 0; k < splines; ++k) {
-      converted.push_back(Blossom(span, poles.data() + k, splines, &part.knots_[i + 1]));
-    }
+    addBlossoms(&knots_[span], degree_, &part.knots_[i + 1], &poles[GetFirstPole(span) * splines], splines, converted);
   }
   return converted;
 }

@@ -64,7 +64,6 @@ public:
   bool Extend(double low, double high, VyrNurbsPoles& poles);
 
 private:
-  VyrNurbsPole Blossom(int span, const VyrNurbsPole* poles, int stride, const double* arguments) const;
   void Reverse(VyrNurbsPoles& poles);
   void ExtendHigh(double high, bool isLevelled, VyrNurbsPoles& poles);
 
