@@ -23,17 +23,33 @@ void ForEachOrder(int order, Place place) {
   }
 }
 
+// An order that the compiler knows leaves no loops: rational surfaces are divided at each place.
+template <int kOrder>
+void Divide(VyrSurDerivatives& numerator, const VyrNumberDerivatives& denominator) {
+  const double inverse = 1 / denominator(0, 0);
+#pragma GCC unroll 5
+  for (int n = 0; n <= kOrder; ++n) {
+#pragma GCC unroll 5
+    for (int j = 0; j <= n; ++j) {
+      const int i = n - j;
+      VyrMathVector rest = numerator(i, j);
+#pragma GCC unroll 5
+      for (int b = 0; b <= j; ++b) {
+#pragma GCC unroll 5
+        for (int a = b == 0 ? 1 : 0; a <= i; ++a) {
+          rest -= numerator(i - a, j - b) * (kBinomials[i][a] * kBinomials[j][b] * denominator(a, b));
+        }
+      }
+      numerator(i, j) = rest * inverse;
+    }
+  }
+}
+
 }  // namespace
 
 void VyrDivide(int order, VyrSurDerivatives& numerator, const VyrNumberDerivatives& denominator) {
-  const double inverse = 1 / denominator(0, 0);
-  ForEachOrder(order, [&](int i, int j) {
-    VyrMathVector rest = numerator(i, j);
-    ForEachTerm(i, j, [&](int a, int b, double factor) {
-      if (a + b > 0) rest -= numerator(i - a, j - b) * (factor * denominator(a, b));
-    });
-    numerator(i, j) = rest * inverse;
-  });
+  static constexpr decltype(&Divide<0>) kDivide[] = {&Divide<0>, &Divide<1>, &Divide<2>, &Divide<3>, &Divide<4>};
+  kDivide[order](numerator, denominator);
 }
 
 bool VyrEvalNormalField(int order, const VyrSurDerivatives& surface, VyrSurDerivatives& normal) {

@@ -11,8 +11,21 @@ double Norm(const double* values, int count) {
   return std::sqrt(sum);
 }
 
+// Turns two columns of the first rows. False where that changes nothing.
+bool Rotate(int rows, int p, int q, double c, double s, double matrix[kMostUnknowns][kMostUnknowns]) {
+  bool hasChanged = false;
+  for (int i = 0; i < rows; ++i) {
+    const double x = matrix[i][p], y = matrix[i][q];
+    matrix[i][p] = c * x - s * y;
+    matrix[i][q] = s * x + c * y;
+    hasChanged = hasChanged || matrix[i][p] != x || matrix[i][q] != y;
+  }
+  return hasChanged;
+}
+
 // Singular value decomposition by rotations of the columns: columns of `work` become orthogonal, `turned` holds the
-// right singular vectors in its columns.
+// right singular vectors in its columns. One that comes to nothing never gets orthogonal for all its digits: there the
+// end is that no rotation changes anything.
 void OrthogonalizeColumns(int rows, int columns, double work[kMostUnknowns][kMostUnknowns],
                           double turned[kMostUnknowns][kMostUnknowns]) {
   for (int i = 0; i < columns; ++i) {
@@ -30,20 +43,11 @@ void OrthogonalizeColumns(int rows, int columns, double work[kMostUnknowns][kMos
           pq += work[i][p] * work[i][q];
         }
         if (std::abs(pq) <= 1e-16 * std::sqrt(pp * qq) || pq == 0) continue;
-        rotated = true;
         const double zeta = (qq - pp) / (2 * pq);
         const double t = (zeta < 0 ? -1 : 1) / (std::abs(zeta) + std::sqrt(1 + zeta * zeta));
         const double c = 1 / std::sqrt(1 + t * t), s = c * t;
-        for (int i = 0; i < rows; ++i) {
-          const double x = work[i][p], y = work[i][q];
-          work[i][p] = c * x - s * y;
-          work[i][q] = s * x + c * y;
-        }
-        for (int i = 0; i < columns; ++i) {
-          const double x = turned[i][p], y = turned[i][q];
-          turned[i][p] = c * x - s * y;
-          turned[i][q] = s * x + c * y;
-        }
+        const bool hasTurned = Rotate(columns, p, q, c, s, turned);
+        rotated = Rotate(rows, p, q, c, s, work) || hasTurned || rotated;
       }
     }
     if (!rotated) return;
