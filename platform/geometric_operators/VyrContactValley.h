@@ -9,19 +9,19 @@
 // resolution.
 class VyrContactValley {
 public:
-  // The growth is that at the touch, the tracer that of the contact.
-  VyrContactValley(const VyrGeoView& a, const VyrGeoView& b, const VyrTracer& tracer, double resolution,
-                   const VyrTouchGrowth& growth)
-      : a_(a), b_(b), tracer_(tracer), resolution_(resolution), growth_(growth) {}
+  // The tracer is that of the contact.
+  VyrContactValley(const VyrGeoView& a, const VyrGeoView& b, const VyrTracer& tracer, double resolution)
+      : a_(a), b_(b), tracer_(tracer), resolution_(resolution) {}
 
-  // False where the surfaces tell no single way.
-  bool Trace(const VyrTraceNode& at);
+  // The touch may lie a little beside it, where the growth tells less. False where the surfaces tell no single way.
+  bool Trace(const VyrTraceNode& touch, const VyrTouchGrowth& there);
   // Farther than by rounding.
   bool PenetratesAt(const VyrTraceNode& node) const;
   // Leaves out both ends along which the surfaces penetrate each other.
   void EndWherePenetrating();
 
   VyrSurSurBranch curve;
+  VyrTouchGrowth growth;  // where it passes the touch
   // From the touch: how far it is to where they part (0 when they never do), and how far they are as good as one.
   double parting = 0, together = 0;
   bool penetrates = false, isLevel = false;
@@ -35,5 +35,4 @@ private:
   const VyrGeoView &a_, &b_;
   const VyrTracer& tracer_;
   double resolution_;
-  VyrTouchGrowth growth_;
 };

@@ -209,13 +209,16 @@ TEST(Branches, CrossABorderThatLiesOnTheOtherSurface) {
 }
 
 // So slight a trough seems parallel to the plane a way beside its bottom, too: where the search looks at pieces that
-// end there, it comes to such a place.
+// end there, it comes to such a place. Only the bottom tells that the trough is level along it.
 TEST(Branches, AreTracedAlongAValleyFromBesideIt) {
   constexpr double kBend = 1e-5, kAside = 0.3, kHalf = 50;
   const View plane = MakePlane({}, kX, kY, kHalf);
   const auto trough = std::make_shared<FormulaView>(
       VyrGeoRange{{-kHalf, -kHalf}, {kHalf, kHalf}}, [](double u, double v, VyrGeoJet& jet) {
-        jet = {{u, v, kBend * u * u}, {{1, 0, 2 * kBend * u}, kY}, {{0, 0, 2 * kBend}, {}, {}}};
+        const double bend = kBend * (1 + v / (2 * kHalf)), change = kBend / (2 * kHalf);
+        jet = {{u, v, bend * u * u}, {{1, 0, 2 * bend * u}, {0, 1, change * u * u}}, {}};
+        jet.dd[0] = VyrMathVector(0, 0, 2 * bend);
+        jet.dd[1] = VyrMathVector(0, 0, 2 * change * u);
       });
   const VyrContactEquations contact(*plane, *trough, kResolution, 2 * kHalf);
   const VyrTracer tracer(contact, VyrGetAxes({plane.get(), trough.get()}), kResolution, kHalf / 10);
@@ -224,10 +227,11 @@ TEST(Branches, AreTracedAlongAValleyFromBesideIt) {
   at.point = {kAside, 0, 0};
   VyrTouchGrowth growth;
   ASSERT_TRUE(VyrGetTouchGrowth(*plane, *trough, at.x, growth));
-  VyrContactValley valley(*plane, *trough, tracer, kResolution, growth);
-  ASSERT_TRUE(valley.Trace(at));
+  VyrContactValley valley(*plane, *trough, tracer, kResolution);
+  ASSERT_TRUE(valley.Trace(at, growth));
   EXPECT_NEAR(VyrGetLength(valley.curve.nodes), 2 * kHalf, kResolution);
   EXPECT_NEAR(valley.curve.nodes.front().point.GetX(), 0, kResolution);
+  EXPECT_NEAR(valley.growth.curvature[1], 0, 1e-6 * kBend);
 }
 
 // It all but crosses a level plane along two lines.

@@ -14,12 +14,17 @@ constexpr double kNoGap = 1e-8, kTogether = 0.02, kLeaving = 0.99;
 
 }  // namespace
 
-bool VyrContactValley::Trace(const VyrTraceNode& at) {
-  VyrTraceNode start = at;
-  if (!tracer_.PutOnCurve(start, growth_.direction[1])) return false;
+bool VyrContactValley::Trace(const VyrTraceNode& touch, const VyrTouchGrowth& there) {
+  constexpr double kSlight = 0.05;  // of the difference of the curvatures across it
+  VyrTraceNode at = touch;
+  if (!tracer_.PutOnCurve(at, there.direction[1]) || !VyrGetTouchGrowth(a_, b_, at.x, growth) ||
+      std::abs(growth.curvature[1]) >= kSlight * std::abs(growth.curvature[0]) ||
+      !tracer_.SetTangent(at, &growth.direction[1])) {
+    return false;
+  }
   std::vector<VyrTraceNode>& nodes = curve.nodes;
   curve.touches = true;
-  curve.closed = tracer_.TraceBothWays(start, nodes);
+  curve.closed = tracer_.TraceBothWays(at, nodes);
   for (const VyrTraceNode* const end : {&nodes.front(), &nodes.back()}) {
     const double gap = GetGap(*end);
     if (std::abs(gap) < kLeaving * resolution_) continue;
@@ -46,7 +51,7 @@ double VyrContactValley::GetGap(const VyrTraceNode& node) const {
   VyrGeoJet a, b;
   VyrEvalTurned(a_, node.x, 1, a);
   VyrEvalTurned(b_, node.x + 2, 0, b);
-  VyrMathVector normal = (a.d[0] ^ a.d[1]) * std::copysign(1.0, growth_.curvature[0]);
+  VyrMathVector normal = (a.d[0] ^ a.d[1]) * std::copysign(1.0, growth.curvature[0]);
   return normal.Normalize() > 0 ? (a.point - b.point) * normal : a.point.DistanceTo(b.point);
 }
 

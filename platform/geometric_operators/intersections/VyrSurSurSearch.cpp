@@ -403,14 +403,14 @@ double VyrSurSurSearch::GetReach(double curvature, double change) const {
 }
 
 bool VyrSurSurSearch::TakeValley(const VyrTraceNode& at, const VyrTouchGrowth& growth, double change) {
-  const double steep = std::abs(growth.curvature[0]), slight = std::abs(growth.curvature[1]);
-  VyrContactValley valley(a_.GetView(), b_.GetView(), *contactTracer_, resolution_, growth);
-  if (slight >= steep / 20 || !valley.Trace(at)) return false;
+  VyrContactValley valley(a_.GetView(), b_.GetView(), *contactTracer_, resolution_);
+  if (!valley.Trace(at, growth)) return false;
+  const double steep = std::abs(valley.growth.curvature[0]), slight = std::abs(valley.growth.curvature[1]);
   const bool parts = valley.parting > 0 && !valley.isLevel;
   if (parts && valley.together > 0 && slight * valley.parting * valley.parting < resolution_ / 2) {
     // They part by a higher power than their curvatures tell: one place, however long they stay near each other.
     contacts_.push_back(at);
-    const VyrMathVector& way = growth.direction[1];
+    const VyrMathVector& way = valley.growth.direction[1];
     touches_.push_back({at, std::max(valley.together, valley.parting / 4), {way, -way}, true});
     return true;
   }
