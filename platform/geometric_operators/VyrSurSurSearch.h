@@ -65,8 +65,9 @@ private:
   void StartAtPole(int surface, int held, double value);
   void CollectPairs();
   bool BelongsToTip(const VyrPiece& piece) const;
+  bool LiesInTouch(const VyrPiece& a, const VyrPiece& b) const;
   VyrPairFate JudgeFlatPair(int i, int j);
-  std::optional<VyrPairFate> JudgeShallowPair(int i, int j);
+  std::optional<VyrPairFate> JudgeShallowPair(int i, int j, const VyrShallowPair& shallow);
   bool IsNoMoreThanTouch(const VyrPiece& a, const VyrPiece& b);
   // Whether no curve or area runs through two small pieces on which the surfaces stay within the resolution.
   bool IsClearOfValleys(const VyrPiece& a, const VyrPiece& b);

@@ -206,7 +206,7 @@ void VyrSurSurSearch::CollectPairs() {
     const VyrPiece &a = a_[i], &b = b_[j];
     if (commonArea_) return VyrPairFate::Drop;
     if (!a.smooth || !b.smooth) return VyrPairFate::Split;
-    if (BelongsToTip(a) || BelongsToTip(b)) return VyrPairFate::Drop;
+    if (BelongsToTip(a) || BelongsToTip(b) || LiesInTouch(a, b)) return VyrPairFate::Drop;
     return a.turn < kFlat && b.turn < kFlat ? JudgeFlatPair(i, j) : VyrPairFate::Split;
   });
   double sum = 0, squares = 0;
@@ -229,6 +229,16 @@ bool VyrSurSurSearch::BelongsToTip(const VyrPiece& piece) const {
   return radius < resolution_ / 20 || (radius < size_ / 100 && IsInTouch(piece.middle.point, radius));
 }
 
+// What crosses there would be left out later. Where branches only pass one another, they are still to be found.
+bool VyrSurSurSearch::LiesInTouch(const VyrPiece& a, const VyrPiece& b) const {
+  const VyrPiece& smaller = a.GetDiagonal() < b.GetDiagonal() ? a : b;
+  const VyrMathPoint& place = smaller.middle.point;
+  const double radius = smaller.GetDiagonal() / 2;
+  return IsInTouch(place, radius) && std::ranges::none_of(touches_, [&](const Touch& touch) {
+           return touch.isPassed && touch.Holds(place, -radius);
+         });
+}
+
 VyrPairFate VyrSurSurSearch::JudgeFlatPair(int i, int j) {
   const VyrPiece &a = a_[i], &b = b_[j];
   const VyrMathVector n = a.middle.d[0] ^ a.middle.d[1], m = b.middle.d[0] ^ b.middle.d[1];
@@ -236,11 +246,15 @@ VyrPairFate VyrSurSurSearch::JudgeFlatPair(int i, int j) {
   // The directions in which a branch may run then differ by less than 30 degrees: there is one at most.
   const bool canOnlyCross = turn < between / 2;
   if (!canOnlyCross) {
+    VyrShallowPair shallow;
     if (between < kShallow) {
-      if (const std::optional<VyrPairFate> fate = JudgeShallowPair(i, j)) return *fate;
+      shallow = VyrMeasureShallowPair(a_.GetView(), a, b_.GetView(), b, resolution_);
+      if (const std::optional<VyrPairFate> fate = JudgeShallowPair(i, j, shallow)) return *fate;
     }
     if (IsNoMoreThanTouch(a, b)) return VyrPairFate::Drop;
-    if (!AreFinest(a, b)) return VyrPairFate::Split;
+    // Of pieces that are at one distance all over, smaller ones tell no more.
+    const bool isLevel = shallow.fate == VyrShallowPair::Together && a.spread + b.spread < resolution_;
+    if (!isLevel && !AreFinest(a, b)) return VyrPairFate::Split;
   }
   // The margin is for touches: here the surfaces have to meet.
   if (VyrAreApart(a, b, resolution_ / 1000)) return VyrPairFate::Drop;
@@ -251,9 +265,8 @@ VyrPairFate VyrSurSurSearch::JudgeFlatPair(int i, int j) {
 }
 
 // Pieces that are nearly parallel are measured against each other. None when that leaves open what they have in common.
-std::optional<VyrPairFate> VyrSurSurSearch::JudgeShallowPair(int i, int j) {
+std::optional<VyrPairFate> VyrSurSurSearch::JudgeShallowPair(int i, int j, const VyrShallowPair& shallow) {
   const VyrPiece &a = a_[i], &b = b_[j];
-  const VyrShallowPair shallow = VyrMeasureShallowPair(a_.GetView(), a, b_.GetView(), b, resolution_);
   if (shallow.IsSettled() && shallow.mayHoldValley && !IsClearOfValleys(a, b)) return std::nullopt;
   VyrTraceNode at;
   std::copy(shallow.at, shallow.at + 4, at.x);
