@@ -70,8 +70,10 @@ public:
   bool MayJoinVertices(const VyrHybNewVertex* a, const VyrHybNewVertex* b) const;
   // What the merges have left of the border fits into twice the tolerance, however large the input face was.
   bool IsTiny() const { return IsTiny(borders_); }
-  // Smaller than twice the tolerance, or a strip whose two borders run together within the tolerance.
+  // Smaller than twice the tolerance, or a strip.
   bool IsNarrow() const;
+  // Two borders that run together within the tolerance, when only short ones lie between them.
+  std::vector<VyrHybNewFaceBounding*> GetSidesOfStrip() const;
   // The outer border of the input face had more edges, or there were holes.
   bool HasLostBorders() const;
   // The outer border still turns the right way round.
@@ -107,8 +109,6 @@ private:
   // Passes a vertex more than once with edges that it uses once.
   bool IsStrangled(const Borders& loop) const;
   bool EnclosesNothing(const Borders& round) const;
-  // From end to end.
-  bool RunTogether(const VyrHybNewFaceBounding& a, const VyrHybNewFaceBounding& b) const;
   // The two sides of a slit that has closed become one edge, which the loop passes twice.
   void CloseSeams();
   bool CloseSeam(VyrHybNewEdge* a, VyrHybNewEdge* b);

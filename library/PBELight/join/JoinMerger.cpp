@@ -634,12 +634,16 @@ void JoinMerger::RemovePassedFaces() {
   };
   std::vector<VyrHybNewFace*> passed;
   for (const auto& face : cells_.GetFaces()) {
-    if (face->IsRemoved() || !face->IsDetached()) continue;
-    const auto& borders = face->GetBorders();
-    if (!std::ranges::all_of(borders, isPassed) || std::ranges::none_of(borders, isFree)) continue;
-    if (face->HasLostBorders() && face->IsNarrow()) passed.push_back(face.get());
+    if (face->IsRemoved() || !face->IsDetached() || std::ranges::none_of(face->GetBorders(), isFree)) continue;
+    // The ends of a strip hold no solid together.
+    std::vector<VyrHybNewFaceBounding*> sides;
+    if (join_.GetVolumeCreationMode() == 1) sides = face->GetSidesOfStrip();
+    if (!std::ranges::all_of(sides.empty() ? face->GetBorders() : sides, isPassed)) continue;
+    const bool hangsOnOthers = !std::ranges::all_of(face->GetBorders(), isFree);
+    if ((hangsOnOthers || face->HasLostBorders()) && face->IsNarrow()) passed.push_back(face.get());
   }
   for (VyrHybNewFace* const face : passed) face->Remove(1);
+  if (!passed.empty()) CollapseShortEdges();
 }
 
 // A group that is too wide for one vertex keeps its edges. A few of them may still bound a hole smaller than the

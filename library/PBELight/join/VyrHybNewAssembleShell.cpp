@@ -192,9 +192,12 @@ VyrHashTable<VyrHybNewFace> VyrHybNewAssembleShell::MergeCells() {
   if (GetDoRegularization() == 1) merger.Regularize();
   cells_->GetFindings().CheckUnmergedEdges();
   merger.CollapseShortEdges();
-  if (!isAlone && joinsWalls_ && cells_->LeavesProblemsToTheEnd() && merger.MergeWalls()) merger.CollapseShortEdges();
   if (cells_->LeavesProblemsToTheEnd()) {
     merger.RemovePassedFaces();
+    if (!isAlone && joinsWalls_ && merger.MergeWalls()) {
+      merger.CollapseShortEdges();
+      merger.RemovePassedFaces();
+    }
     JoinTouches(*cells_).Run();
   }
   for (const auto& edge : cells_->GetEdges()) edge->ForgetMeasures();

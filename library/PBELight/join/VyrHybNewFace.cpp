@@ -1,6 +1,7 @@
 #include "VyrHybNewFace.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <numeric>
 
@@ -18,6 +19,7 @@
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewShell.h"
 #include "VyrHybNewVertex.h"
+#include "VyrInclusionPtCrv.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
@@ -387,17 +389,10 @@ bool VyrHybNewFace::EnclosesNothing(const Borders& round) const {
   double around = 0;
   for (const VyrHybNewFaceBounding* border : round) around += border->GetRoughLength();
   if (around < 2 * GetJoin()->GetTolerance()) return true;
-  return round.size() == 2 && !IsSeam(*round[0], *round[1]) && RunTogether(*round[0], *round[1]);
-}
-
-bool VyrHybNewFace::RunTogether(const VyrHybNewFaceBounding& a, const VyrHybNewFaceBounding& b) const {
-  VyrHybMergeFilters& filter = GetCells().GetMerges().GetOrCreateMergeFilter(1, 0);
-  const auto getCurve = [](const VyrHybNewFaceBounding& border) {
-    const auto& uses = border.GetEdge()->GetFaceBorders();
-    return static_cast<int>(std::ranges::find(uses, &border) - uses.begin()) + 1;
-  };
+  if (round.size() != 2 || IsSeam(*round[0], *round[1])) return false;
   VyrHybCommonPart part;
-  return VyrHybNewEdge::CreateMergeEcrv(filter, a.GetEdge(), getCurve(a), b.GetEdge(), getCurve(b), part, false) &&
+  return VyrHybNewEdge::CreateMergeEcrv(GetCells().GetMerges().GetOrCreateMergeFilter(1, 0), round[0]->GetEdge(), 1,
+                                        round[1]->GetEdge(), 1, part, false) &&
          part.IsWhole();
 }
 
@@ -525,7 +520,29 @@ bool VyrHybNewFace::IsTiny(const Borders& loop) const {
 
 bool VyrHybNewFace::IsNarrow() const {
   if (IsTiny()) return TurnsPositively();  // a ball with a pinhole is large
-  return borders_.size() == 2 && !IsSeam(*borders_[0], *borders_[1]) && RunTogether(*borders_[0], *borders_[1]);
+  return !GetSidesOfStrip().empty();
+}
+
+VyrHybNewFace::Borders VyrHybNewFace::GetSidesOfStrip() const {
+  Borders sides = borders_;
+  std::erase_if(sides, [](const VyrHybNewFaceBounding* border) { return border->GetEdge()->GetDegeneracy() != 0; });
+  if (sides.size() != 2 || IsSeam(*sides[0], *sides[1])) return {};
+  // Their ends are near each other.
+  VyrInclusionPtCrv* const other = sides[1]->GetInclusion(GetJoin());
+  VyrCrvLimits limits;
+  sides[1]->GetCurveAndLimits(nullptr, nullptr, nullptr, &limits);
+  other->SetTolerance(GetJoin()->GetTolerance());
+  other->SetLimits(limits);
+  VyrCrvParam start, end, place;
+  const VyrCurve* const curve = sides[0]->GetCurveAndLimits(nullptr, &start, &end);
+  const bool runTogether = std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
+    place.SetParam(ratio, start, end);
+    other->SetPoint(curve->EvalPoint(place));
+    other->Run();
+    other->BeginningPoint();
+    return other->NextPoint();
+  });
+  return runTogether ? sides : Borders();
 }
 
 bool VyrHybNewFace::HasLostBorders() const {
