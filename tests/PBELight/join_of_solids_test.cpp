@@ -93,7 +93,10 @@ TEST_F(JoinOfSolids, StepsSmallerThanTheToleranceLeaveNoGap) {
   const struct {
     double width, height, slip, way;
     int faces;
-  } rows[] = {{0.02, 0.01, 0.002, 1.1, 8}, {0.012, 0.06, 0.004, 4.4, 7}, {0.006, 0.6, 0.004, 5, 7}};
+  } rows[] = {{0.02, 0.01, 0.002, 1.1, 8},
+              {0.012, 0.06, 0.004, 4.4, 7},
+              {0.006, 0.6, 0.004, 5, 7},
+              {0.006, 0.04, 0.006, 2.3, 8}};
   for (const auto& row : rows) {
     SCOPED_TRACE(row.slip);
     VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 20, 10, 5)));

@@ -646,8 +646,8 @@ void JoinMerger::RemovePassedFaces() {
   if (!passed.empty()) CollapseShortEdges();
 }
 
-// A group that is too wide for one vertex keeps its edges. A few of them may still bound a hole smaller than the
-// tolerance.
+// A group that is too wide for one vertex keeps some of its edges. A few of them may still bound a hole smaller than
+// the tolerance.
 void JoinMerger::CloseHoles(const Edges& small) {
   constexpr int kMostSides = 4;
   const auto isFree = [&small](VyrHybNewEdge* edge) {

@@ -219,18 +219,58 @@ bool VyrHybNewEdge::IsSmallAtBorder(double tolerance) const {
   return reaches && widest > getSpread(neighbours);
 }
 
+namespace {
+using Vertices = VyrHashTable<VyrHybNewVertex>;
+
+// Of a group that is too wide for one vertex: around its shortest edges there are some that are not.
+std::vector<Vertices> FindNarrowGroups(std::vector<VyrHybNewEdge*> edges, double tolerance) {
+  std::ranges::stable_sort(edges, {}, [](const VyrHybNewEdge* edge) { return edge->GetMinRoughLength(); });
+  std::vector<Vertices> groups;
+  const auto take = [&groups](VyrHybNewVertex* vertex) {
+    const auto found = std::ranges::find_if(groups, [vertex](const Vertices& own) { return own.Contains(vertex); });
+    Vertices own;
+    if (found == groups.end()) {
+      own.Insert(vertex);
+    } else {
+      own = std::move(*found);
+      groups.erase(found);
+    }
+    return own;
+  };
+  for (const VyrHybNewEdge* const edge : edges) {
+    Vertices first = take(edge->GetStartVertex());
+    if (first.Contains(edge->GetEndVertex())) {
+      groups.push_back(std::move(first));
+      continue;
+    }
+    Vertices second = take(edge->GetEndVertex()), both = first;
+    both.Insert(second);
+    if (VyrHybNewVertex::AreOne(both, tolerance)) {
+      groups.push_back(std::move(both));
+    } else {
+      groups.push_back(std::move(first));
+      groups.push_back(std::move(second));
+    }
+  }
+  std::erase_if(groups, [](const Vertices& group) { return group.Size() < 2; });
+  return groups;
+}
+}  // namespace
+
 bool VyrHybNewEdge::DegenerateEdgeGroups(const VyrHashTable<VyrHybNewEdge>& edges) {
   bool hasMerged = false;
   VyrHashTable<VyrHybNewEdge> handled;
   for (VyrHybNewEdge* start : edges) {
     if (start->IsRemoved() || handled.Contains(start)) continue;
-    VyrHashTable<VyrHybNewVertex> vertices;
+    Vertices vertices;
+    std::vector<VyrHybNewEdge*> group{start};
     handled.Insert(start);
     vertices.Insert(start->vertices_[0]);
     vertices.Insert(start->vertices_[1]);
     for (int i = 1; i <= vertices.Size(); ++i) {
       for (VyrHybNewEdge* edge : vertices.Get(i)->GetEdges()) {
         if (!edges.Contains(edge) || !handled.Insert(edge)) continue;
+        group.push_back(edge);
         vertices.Insert(edge->vertices_[0]);
         vertices.Insert(edge->vertices_[1]);
       }
@@ -238,9 +278,13 @@ bool VyrHybNewEdge::DegenerateEdgeGroups(const VyrHashTable<VyrHybNewEdge>& edge
     if (vertices.Size() < 2) {
       start->Remove(1);  // a closed edge without length
       hasMerged = true;
-    } else if (VyrHybNewVertex::MergeVertices(vertices, start->GetJoin()->GetTolerance())) {
-      hasMerged = true;
+      continue;
     }
+    const double tolerance = start->GetJoin()->GetTolerance();
+    const std::vector<Vertices> groups = VyrHybNewVertex::AreOne(vertices, tolerance)
+                                             ? std::vector<Vertices>{vertices}
+                                             : FindNarrowGroups(std::move(group), tolerance);
+    for (const Vertices& own : groups) hasMerged |= VyrHybNewVertex::MergeVertices(own, tolerance) != nullptr;
   }
   return hasMerged;
 }
