@@ -23,7 +23,6 @@
 #include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrReportedCells.h"
-#include "VyrSurface.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -210,13 +209,9 @@ private:
 
   void Move(VyrFace* face) {
     const double far = scale_ * (dice_.Chance(0.5) ? 1 : -1) * (dice_.Chance(0.5) ? kGrid : 1.7);
-    VyrSurParam at;
-    VyrMathVector normal;
-    face->GetSurface()->GetParam(face->GetRepresentativePoint(), at);
-    if (!face->GetSurface()->EvalNormal(at, normal)) return;
-    // Which way a plane looks may differ.
-    const VyrMathVector sense = frame_.FromFrame(1, 0.7, 0.3) - frame_.GetOrigin();
-    const VyrMathVector way = normal * (std::copysign(far, far * (normal * sense)) / normal.Norm());
+    const VyrMathDirection axes[] = {frame_.GetFirstDirection(), frame_.GetSecondDirection(),
+                                     frame_.GetThirdDirection()};
+    const VyrMathVector way = axes[dice_.Below(3)] * far;
     Do("moved", [&](VyrTopData* data) {
       VyrTopFlexiblePlus* const move = VyrCreateFlexiblePlusOperator(factory_, data, body_);
       VyrListPtrVyrFace faces{face};
