@@ -98,6 +98,7 @@ private:
   bool FindOnLimit(const double* low, const double* high, double exactness, double bend, double* x) const;
   bool DipsIntoLimits(const VyrSurSurBranch& branch) const;
   void TraceShort(const VyrTraceNode& start, double step, VyrSurSurBranch& branch) const;
+  VyrTraceNode FindLevelPlace(const std::vector<VyrTraceNode>& nodes, int unknown) const;
   bool OnlyTouchesLimit(const VyrSurSurBranch& branch, VyrTraceNode& at) const;
   void EndInContact(std::vector<VyrTraceNode>& nodes) const;
   void EndInTouch(std::vector<VyrTraceNode>& nodes) const;

@@ -530,10 +530,13 @@ TEST_F(GrazingTrims, MakeNoEdgeWhereTheRimOfABaseTouchesASide) {
 }
 
 // Its rim leaves the wall of the other one so slowly that both seem to be one for a while.
-TEST_F(GrazingTrims, DoNotUniteARodThatEndsWhereItTouchesAnother) {
-  VyrBody* const post = Keep(Cylinder(AxisAt({15, 5, -10}, kX, kY), 15, 35)(*factory_));
-  VyrBody* const rod = Keep(Cylinder(AxisAt({0, 0, 0}, kZ, kY), 5, 30)(*factory_));
-  EXPECT_EQ(GetErrorOf([&] { Trim(post, rod, 1, 1); }), "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
+TEST_F(GrazingTrims, DoNotCutRodsThatEndWhereTheyTouch) {
+  VyrBody* const post = Keep(Cylinder(VyrMathAxis::FromNormal({20, 20, 0}, kZ), 15, 30)(*factory_));
+  VyrBody* const longer = Keep(Cylinder(VyrMathAxis::FromNormal({5, 15, 10}, -kX), 5, 30)(*factory_));
+  VyrBody* const wider = Keep(Cylinder(VyrMathAxis::FromNormal({0, 30, 10}, kX), 10, 5)(*factory_));
+  constexpr char kApart[] = "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550";
+  EXPECT_EQ(GetErrorOf([&] { Trim(post, longer, 1, 1); }), kApart);
+  EXPECT_EQ(GetErrorOf([&] { Trim(post, wider, 1, -1); }), kApart);
 }
 
 // An edge that the first union has made leaves the rim of the rod slowly.

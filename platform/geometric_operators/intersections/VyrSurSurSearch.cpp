@@ -680,29 +680,6 @@ void VyrSurSurSearch::StartIn(const Crossing& crossing) {
   }
 }
 
-// A branch that touches a limit from beyond it stays so near for a while that it seems to run along it.
-bool VyrSurSurSearch::OnlyTouchesLimit(const VyrSurSurBranch& branch, VyrTraceNode& at) const {
-  constexpr double kFlattest = 10;  // radius of the bend between both, in sizes
-  const double near = resolution_ / 1000, length = VyrGetLength(branch.nodes);
-  // Where the limit has the bend of the branch there, they part with the fourth power of the way.
-  const double longest =
-      2 * std::max(std::sqrt(2 * near * kFlattest * size_), std::pow(8 * near * std::pow(size_, 3), 0.25));
-  if (branch.closed || length > longest) return false;
-  const VyrTraceNode &first = branch.nodes.front(), &last = branch.nodes.back();
-  const std::vector<VyrTraceAxis> axes = VyrGetAxes({&a_.GetView(), &b_.GetView()});
-  for (int i = 0; i < 4; ++i) {
-    for (const double limit : {axes[i].low, axes[i].high}) {
-      const auto isThere = [&](const VyrTraceNode& node) { return std::abs(node.x[i] - limit) <= near; };
-      if (axes[i].period > 0 || !std::ranges::all_of(branch.nodes, isThere)) continue;
-      const double turn = first.dx[i] - last.dx[i];
-      if (std::abs(turn) * length < near / 10) return false;
-      VyrInterpolate(first, last, std::clamp(first.dx[i] / turn, 0.0, 1.0), at);
-      return true;
-    }
-  }
-  return false;
-}
-
 bool VyrSurSurSearch::IsKnown(const VyrTraceNode& place) const {
   for (std::size_t i = 0; i < branches_.size(); ++i) {
     const std::vector<VyrTraceNode>& nodes = branches_[i].nodes;

@@ -121,3 +121,41 @@ void VyrSurSurSearch::EndInTouch(std::vector<VyrTraceNode>& nodes) const {
   end.point += end.tangent * ahead;
   if (std::sqrt(getSine(end)) < 1.1 * last) nodes.back() = end;
 }
+
+// Where the branch runs level to a limit of the unknown, or nearly so.
+VyrTraceNode VyrSurSurSearch::FindLevelPlace(const std::vector<VyrTraceNode>& nodes, int unknown) const {
+  const double sense = nodes.front().dx[unknown];
+  const auto runsOn = [&](const VyrTraceNode& node) { return node.dx[unknown] * sense > 0; };
+  const auto behind = std::ranges::find_if_not(nodes, runsOn);
+  if (behind == nodes.end()) return std::abs(sense) < std::abs(nodes.back().dx[unknown]) ? nodes.front() : nodes.back();
+  if (behind == nodes.begin()) return nodes.front();
+  VyrTraceNode before = *std::prev(behind), beyond = *behind, between;
+  while (before.point.DistanceTo(beyond.point) > resolution_ / 10 &&
+         tracer_->FindBetween(before, beyond, 0.5, between)) {
+    (runsOn(between) ? before : beyond) = between;
+  }
+  return before;
+}
+
+// A branch that touches a limit from beyond it stays so near for a while that it seems to run along it.
+bool VyrSurSurSearch::OnlyTouchesLimit(const VyrSurSurBranch& branch, VyrTraceNode& at) const {
+  constexpr double kFlattest = 10;  // radius of the bend between both, in sizes
+  const double near = resolution_ / 1000, length = VyrGetLength(branch.nodes);
+  // Where the limit has the bend of the branch there, they part with the fourth power of the way.
+  const double longest =
+      2 * std::max(std::sqrt(2 * near * kFlattest * size_), std::pow(8 * near * std::pow(size_, 3), 0.25));
+  if (branch.closed || length > longest) return false;
+  const VyrTraceNode &first = branch.nodes.front(), &last = branch.nodes.back();
+  const std::vector<VyrTraceAxis> axes = VyrGetAxes({&a_.GetView(), &b_.GetView()});
+  for (int i = 0; i < 4; ++i) {
+    for (const double limit : {axes[i].low, axes[i].high}) {
+      // Traces end just so far beyond.
+      const auto isThere = [&](const VyrTraceNode& node) { return std::abs(node.x[i] - limit) <= 2 * near; };
+      if (axes[i].period > 0 || !std::ranges::all_of(branch.nodes, isThere)) continue;
+      if (std::abs(first.dx[i] - last.dx[i]) * length < near / 10) return false;
+      at = FindLevelPlace(branch.nodes, i);
+      return true;
+    }
+  }
+  return false;
+}
