@@ -17,6 +17,7 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrExtHybBoolean.h"
+#include "VyrExtHybIntersect.h"
 #include "VyrExtrapolOpWireOnShell.h"
 #include "VyrFace.h"
 #include "VyrHybErrors.h"
@@ -39,12 +40,13 @@ namespace {
 constexpr char kNothingToCutWith[] = "TopOpIntHybOpInvalidSplitTrimInput_ERR_7560";
 
 VyrBody* Intersect(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* first, VyrBody* second, int booleanFollows,
-                   std::unique_ptr<VyrTopOpInError>& warnings) {
+                   std::unique_ptr<VyrTopOpInError>& warnings, double room = 1) {
   const std::unique_ptr<VyrHybIntersect> intersect(VyrCreateTopIntersect(factory, topData, first, second));
   intersect->SetFreezeMode(0);
   intersect->SetCheckReport(0);
   intersect->SetWarningMode(VyrKroWarningOn);
   intersect->SetBooleanOperationWillFollow(booleanFollows);
+  static_cast<VyrExtHybIntersect&>(*intersect->GetExtensible()).SetRoom(room);
   intersect->Run();
   warnings.reset(intersect->GetWarning());
   return intersect->GetResult();
@@ -200,7 +202,7 @@ VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTop
   VyrTopData silent(topData->GetSoftwareConfiguration());
   VyrScratch<VyrBody> wire(
       factory, cuttingBody ? TakeWires(factory, cuttingBody)
-                           : Intersect(factory, &silent, body1, body2, booleanOperationWillFollow, warnings));
+                           : Intersect(factory, &silent, body1, body2, booleanOperationWillFollow, warnings, room_));
   DropPoints(wire);
   if (!wire.Get()) {
     if (mode == TANGENT_DIRECTION) throw VyrTopOpIntError(kNothingToCutWith);

@@ -121,6 +121,8 @@ public:
   VyrEdge* MakeIsolateEdge(VyrBody* body, VyrCurve* curve, const VyrCrvLimits* limits);
 
 protected:
+  // All that a caller has set here, for an operator that works in this one's place.
+  void TakeOptionsOf(const VyrExtHybOperatorImp& other);
   void FinishJournals() override;
   // Throws the error of options changed after the run.
   void RefuseAfterRun() const;
@@ -166,7 +168,7 @@ private:
   bool noFinalizeOutput_ = false;
   VyrKroJournalList* userReport_ = nullptr;
   bool resultTaken_ = false;
-  const bool isStep_;  // made while another operator runs
+  bool isStep_;  // made while another operator runs
   struct {
     VyrRef<VyrBody> result;
     VyrRef<VyrKroJournalList> journal;

@@ -21,7 +21,8 @@ public:
   // - closed bodies are parted in rings only. A section shows also what hangs on these.
   enum class Purpose { Any, Section, Cut };
 
-  VyrContactFinder(VyrBody* into, VyrSoftwareConfiguration* configuration);
+  // Places of both operands that lie nearer to each other than the room are one. It is told in resolutions.
+  VyrContactFinder(VyrBody* into, VyrSoftwareConfiguration* configuration, double room = 1);
 
   // Operand 0 or 1. `only` restricts the faces.
   void SetOperand(int operand, const VyrListPtrVyrDomain& domains, const VyrListPtrVyrFace* only = nullptr) {

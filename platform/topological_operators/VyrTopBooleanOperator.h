@@ -23,6 +23,8 @@ public:
   // list of edges (VyrListPtrVyrEdge*) for each region in which the shells coincide.
   VyrBody* IntersectShells(VyrBody* a, VyrBody* b, VyrShell* onlyA, VyrShell* onlyB, int cutFollows,
                            VyrListPtrKroVoidP* confusionBorders);
+  // How near to each other places of both shells are one for that, in resolutions.
+  void SetRoom(double room) { room_ = room; }
   VyrBody* IntersectWiresShells(VyrBody* wires, VyrBody* shells, VyrWire* onlyWire, VyrShell* onlyShell);
   // As IntersectWires, but computed in the surfaces of the shell on which both wires lie.
   VyrBody* IntersectWiresOnShell(VyrShell* support, VyrWire* first, VyrWire* second, VyrBody* firstBody,
@@ -43,6 +45,9 @@ public:
                              VyrRawColldouble& distances);
   void InsertDegenerateWireProjection(VyrEdge* edge, VyrWire* wire, VyrFace* face, VyrVertex* vertex,
                                       VyrMathDirection* direction);
+
+private:
+  double room_ = 1;
 };
 
 VyrTopBooleanOperator* VyrCreateTopBooleanOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBody* body);

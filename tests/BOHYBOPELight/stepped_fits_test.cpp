@@ -67,6 +67,14 @@ TEST_F(SteppedFits, PutADowelOverAStepWhereWallsCross) {
   ExpectFilled(Trim(low, high, 1, 1), {{-0.0005, 0.000001, -3}, 3.9992211687, 6, 0}, 0);
 }
 
+// Walls about the resolution apart are one on some ways round the pin and two on others: with less room they are two
+// for all.
+TEST_F(SteppedFits, PutAPinWhereWallsHardlyPart) {
+  VyrBody* const bored = BoredPlate({-20, -20, -10}, {{-0.0006515761, 0, -6}, 4, 11, 0});
+  VyrBody* const twice = Trim(bored, Pin({{0, -0.0000425595, -4}, 4, 9, 3.5539}), 1, -1);
+  ExpectFilled(twice, {{0.0005, 0.0005321051, -6}, 3.9995, 6, 3.5562}, 0);
+}
+
 // Edges leave a corner side by side that begin up to two resolutions apart.
 TEST_F(SteppedFits, PutAPlateOverADowelThatFillsItsBore) {
   const Bore dowel{{0.0001117195, 0.005, -3.001}, 2.0035928608, 6, 0};

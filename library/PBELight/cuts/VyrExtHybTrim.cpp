@@ -45,6 +45,11 @@ void VyrExtHybTrim::SetThrowErrorForClosedWireWithSingleVertex(int on) {
   options_.errorForClosedWire = on != 0;
 }
 
+void VyrExtHybTrim::TakeOptionsOf(const VyrExtHybTrim& other) {
+  VyrExtHybBoolean::TakeOptionsOf(other);
+  options_ = other.options_;
+}
+
 namespace {
 
 struct Selection {

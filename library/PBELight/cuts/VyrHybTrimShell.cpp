@@ -8,6 +8,7 @@
 #include "VyrCellCrossings.h"
 #include "VyrCellsOf.h"
 #include "VyrClosedTrim.h"
+#include "VyrCreateTopTrim.h"
 #include "VyrCutErrors.h"
 #include "VyrDomainBorders.h"
 #include "VyrDomainCuts.h"
@@ -16,8 +17,10 @@
 #include "VyrFace.h"
 #include "VyrFaceOrder.h"
 #include "VyrGeoFactory.h"
+#include "VyrHasMatterOfTrim.h"
 #include "VyrHashTable.h"
 #include "VyrHybErrors.h"
+#include "VyrHybTrim.h"
 #include "VyrHybTrimContextForFastRunImpl.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
@@ -87,9 +90,34 @@ void VyrHybTrimShell::AlignTool(std::optional<VyrAlignedTool>& aligned, VyrKroJo
   if (!userCuttingBody_ && !IsKeepRemoveActive()) aligned.emplace(body2ToCut_, *body1ToCut_, journal);
 }
 
+std::unique_ptr<VyrTopOperator> VyrHybTrimShell::MakeAnother(VyrTopData& data) const {
+  auto* const another = new VyrHybTrimShell(GetFactory(), &data, body1ToCut_, 0, body2ToCut_, 0, nullptr);
+  std::unique_ptr<VyrTopOperator> front(VyrNewHybTrim(GetFactory(), &data, another));
+  another->TakeOptionsOf(*this);
+  another->SetSideToKeep1(askedSides_[0]);
+  another->SetSideToKeep2(askedSides_[1]);
+  return front;
+}
+
 int VyrHybTrimShell::RunOperator() {
   RefuseAfterRun();
   if (!body1ToCut_ || !body1ToCutCopy_ || !body2ToCut_) throw VyrUnexpectedHybInput("a body is missing");
+  // Of closed bodies a result can be judged.
+  const bool isSafe = !userCuttingBody_ && !IsKeepRemoveActive() && !GetContextForFastRun() &&
+                      VyrClosedTrim::AreClosed(*body1ToCut_, *body2ToCut_);
+  if (!isSafe) return RunOnce();
+  const auto run = [this] {
+    const int answer = RunOnce();
+    const bool isAgain = room_ != 1;  // of those more are wrong
+    if (isAgain && !VyrHasMatterOfTrim(GetStoredResult(), *body1ToCut_, askedSides_[0], *body2ToCut_, askedSides_[1])) {
+      throw VyrInvalidPosition(kVyrOpenSide);
+    }
+    return answer;
+  };
+  return RunAgainWhenRefused(run, [this](VyrTopData& data) { return MakeAnother(data); });
+}
+
+int VyrHybTrimShell::RunOnce() {
   const VyrListPtrVyrBody inputs{body1ToCut_, body2ToCut_};
   faceOrder_ = std::make_unique<VyrFaceOrder>(GetSoftwareConfiguration());
   for (VyrBody* const body : inputs) faceOrder_->AddInputBody(body);

@@ -122,6 +122,15 @@ void VyrExtHybOperatorImp::SetCheckReport(short on) {
   checkReport_ = on != 0;
 }
 
+void VyrExtHybOperatorImp::TakeOptionsOf(const VyrExtHybOperatorImp& other) {
+  tolerance_ = other.tolerance_;
+  checkReport_ = other.checkReport_;
+  allCellsReport_ = other.allCellsReport_;
+  noRattrapJournal_ = other.noRattrapJournal_;
+  noFinalizeOutput_ = other.noFinalizeOutput_;
+  isStep_ = other.isStep_;
+}
+
 void VyrExtHybOperatorImp::GetParametersForDynFilteringOfAnomalies(VyrAnomalyParameters* anomalies) {
   if (!anomalies) return;
   anomalies->Activate_ToleranceG0Parameter(1);

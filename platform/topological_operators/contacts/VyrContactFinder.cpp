@@ -30,8 +30,8 @@
 #include "VyrVertexInVolume.h"
 #include "VyrWire.h"
 
-VyrContactFinder::VyrContactFinder(VyrBody* into, VyrSoftwareConfiguration* configuration)
-    : into_(into), contacts_(into->GetFactory(), configuration, into->GetTolerance().GetResolution()) {}
+VyrContactFinder::VyrContactFinder(VyrBody* into, VyrSoftwareConfiguration* configuration, double room)
+    : into_(into), contacts_(into->GetFactory(), configuration, room * into->GetTolerance().GetResolution()) {}
 
 void VyrContactFinder::Run() {
   const VyrKroRunScope run;

@@ -129,7 +129,7 @@ VyrBody* VyrTopBooleanOperator::IntersectShells(VyrBody* a, VyrBody* b, VyrShell
                                                 int cutFollows, VyrListPtrKroVoidP* confusionBorders) {
   if (VyrIsMissing({a, b})) return nullptr;
   VyrBody* const result = a->GetFactory()->CreateBody();
-  VyrContactFinder finder(result, GetSoftwareConfiguration());
+  VyrContactFinder finder(result, GetSoftwareConfiguration(), room_);
   finder.SetOperand(0, GetOperand(a, onlyA, 2));
   finder.SetOperand(1, GetOperand(b, onlyB, 2));
   finder.SetPurpose(cutFollows ? VyrContactFinder::Purpose::Cut : VyrContactFinder::Purpose::Section);
