@@ -67,10 +67,13 @@ int VyrNurbsBasis::FindSpan(double t) const {
 namespace {
 
 // Raises the degree one by one (Cox, de Boor) and keeps every step: the k-th derivative comes from the functions of
-// degree - k, raised by differences instead of averages. A degree that the compiler knows costs half.
-template <int kMost>
+// degree - k, raised by differences instead of averages. A degree that the compiler knows costs half, and an order
+// (kAnyOrder: none) a part of the rest.
+constexpr int kAnyOrder = -1;
+template <int kMost, int kOrder = kAnyOrder>
 void EvalBasis(const double* knot, int degree, double t, int order, double* values) {
   if (kMost < VyrNurbsBasis::kMaxDegree) degree = kMost;
+  if (kOrder != kAnyOrder) order = kOrder;
   double functions[kMost + 1][kMost + 1], inverse[kMost + 1][kMost + 1];
   functions[0][0] = 1.0;
 #pragma GCC unroll 3
@@ -113,9 +116,11 @@ void EvalBasis(const double* knot, int degree, double t, int order, double* valu
 }  // namespace
 
 void VyrNurbsBasis::Eval(int span, double t, int order, double* values) const {
-  const auto eval = degree_ == 1   ? EvalBasis<1>
+  static constexpr decltype(&EvalBasis<3>) kCubic[] = {EvalBasis<3, 0>, EvalBasis<3, 1>, EvalBasis<3, 2>, EvalBasis<3>,
+                                                       EvalBasis<3>};
+  const auto eval = degree_ == 3   ? kCubic[order]
+                    : degree_ == 1 ? EvalBasis<1>
                     : degree_ == 2 ? EvalBasis<2>
-                    : degree_ == 3 ? EvalBasis<3>
                     : degree_ == 5 ? EvalBasis<5>
                                    : EvalBasis<kMaxDegree>;
   eval(&knots_[span], degree_, t, order, values);

@@ -38,33 +38,35 @@ struct PoleBlock {
   const VyrNurbsPole* corner;
   int stride, countU, countV;
 
-  // First the poles of each column, then the sums of the columns. Runs by the million: plain numbers, and an order that
-  // the compiler knows.
-  template <int kOrder>
+  // Of derivatives up to an order: the poles of each column, then the sums of the columns. Runs by the million: plain
+  // numbers, an order that the compiler knows, and a count of poles in both directions where `kCount` gives it.
+  template <int kOrder, int kCount>
   void Sum(const double* valuesU, const double* valuesV, double (*sums)[4]) const {
-    for (int i = 0; i < countU; ++i) {
+    const int nbU = kCount ? kCount : countU, nbV = kCount ? kCount : countV;
+    double total[(kOrder + 1) * (kOrder + 2) / 2][4] = {};
+    for (int i = 0; i < nbU; ++i) {
       double columns[kOrder + 1][4] = {};
-      for (int j = 0; j < countV; ++j) {
+#pragma GCC unroll 4
+      for (int j = 0; j < nbV; ++j) {
         const VyrNurbsPole& pole = corner[i + j * stride];
+        const double coordinates[] = {pole.x, pole.y, pole.z, pole.w};
 #pragma GCC unroll 5
         for (int l = 0; l <= kOrder; ++l) {
-          const double share = valuesV[l * countV + j];
-          columns[l][0] += share * pole.x;
-          columns[l][1] += share * pole.y;
-          columns[l][2] += share * pole.z;
-          columns[l][3] += share * pole.w;
+          const double share = valuesV[l * nbV + j];
+          for (int c = 0; c < 4; ++c) columns[l][c] += share * coordinates[c];
         }
       }
 #pragma GCC unroll 5
       for (int k = 0; k <= kOrder; ++k) {
-        const double share = valuesU[k * countU + i];
+        const double share = valuesU[k * nbU + i];
 #pragma GCC unroll 5
         for (int l = 0; k + l <= kOrder; ++l) {
-          double* sum = sums[(k + l) * (k + l + 1) / 2 + l];
+          double* sum = total[(k + l) * (k + l + 1) / 2 + l];
           for (int c = 0; c < 4; ++c) sum[c] += share * columns[l][c];
         }
       }
     }
+    std::copy(&total[0][0], &total[0][0] + sizeof total / sizeof(double), &sums[0][0]);
   }
 };
 
@@ -141,16 +143,20 @@ void VyrNurbsSurface::EvalAt(double u, double v, int order, VyrSurDerivatives& r
   v_.Eval(spanV, v, order, valuesV);
   const PoleBlock block{&poles_[u_.GetFirstPole(spanU) + v_.GetFirstPole(spanV) * u_.GetNbPoles()], u_.GetNbPoles(),
                         u_.GetDegree() + 1, v_.GetDegree() + 1};
-  double sums[kOrders * (kOrders + 1) / 2][4] = {};
-  static constexpr decltype(&PoleBlock::Sum<0>) kSums[kOrders] = {
-      &PoleBlock::Sum<0>, &PoleBlock::Sum<1>, &PoleBlock::Sum<2>, &PoleBlock::Sum<3>, &PoleBlock::Sum<4>};
-  (block.*kSums[order])(valuesU, valuesV, sums);
+  double sums[kOrders * (kOrders + 1) / 2][4];
+  constexpr int kCubic = 4;
+  static constexpr decltype(&PoleBlock::Sum<0, 0>) kSums[][kOrders] = {
+      {&PoleBlock::Sum<0, 0>, &PoleBlock::Sum<1, 0>, &PoleBlock::Sum<2, 0>, &PoleBlock::Sum<3, 0>,
+       &PoleBlock::Sum<4, 0>},
+      {&PoleBlock::Sum<0, kCubic>, &PoleBlock::Sum<1, kCubic>, &PoleBlock::Sum<2, kCubic>, &PoleBlock::Sum<3, kCubic>,
+       &PoleBlock::Sum<4, kCubic>}};
+  (block.*kSums[block.countU == kCubic && block.countV == kCubic][order])(valuesU, valuesV, sums);
 
   VyrNumberDerivatives weights;
   for (int n = 0, index = 0; n <= order; ++n) {
     for (int l = 0; l <= n; ++l, ++index) {
       result(n - l, l).SetCoord(sums[index][0], sums[index][1], sums[index][2]);
-      weights(n - l, l) = sums[index][3];
+      if (isRational_) weights(n - l, l) = sums[index][3];
     }
   }
   if (isRational_) VyrDivide(order, result, weights);
