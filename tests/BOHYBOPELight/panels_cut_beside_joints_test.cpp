@@ -288,19 +288,26 @@ TEST_F(PanelsCutBesideJoints, ArePartedOverAStripWithoutWidth) {
   CheckParts(half, ProjectDown(line, half), MeasureArea(half), 0.05);
 }
 
-// A sheet between them is hardly wider than the resolution. Beside the joint the line crosses it from corner to corner.
+// A sheet between them is hardly wider than the resolution. Beside the joint the line crosses it from corner to corner,
+// or ends right beside one.
 TEST_F(PanelsCutBesideJoints, ArePartedOverTheEndOfANarrowSheet) {
-  constexpr double kGap = 0.0005, kTop = 30 + kGap + 0.0011;
-  VyrBody* const panel =
-      Join({Keep(MakePartOfDome(*factory_, kSize, kSize, VyrMathO, {30, 30, 0})),
-            Keep(MakePartOfDome(*factory_, kSize, kSize, {30 + kGap, 0, 0}, {kSize, 30, 0})),
-            Keep(MakePartOfDome(*factory_, kSize, kSize, {0, 30 + kGap, 0}, {30, kTop, 0})),
-            Keep(MakePartOfDome(*factory_, kSize, kSize, {30 + kGap, 30 + kGap, 0}, {kSize, kSize, 0}))},
-           0.0006);
-  for (const double beside : {0.0005, 0.0009}) {
+  struct Case {
+    double gap, width, beside, bend;
+  };
+  for (const auto& [gap, width, beside, bend] : {Case{0.0005, 0.0011, 0.0005, 0},
+                                                 {0.0005, 0.0011, 0.0009, 0},
+                                                 {0.0006, 0.00142, -0.00032, -0.00039},
+                                                 {0.00072, 0.00171, -0.00076, -0.00016}}) {
     SCOPED_TRACE(beside);
-    const double x = 30 + beside;
-    VyrBody* const line = Keep(MakePolyline(*factory_, {{x, -100, 50}, {x, 30, 50}, {x, 30.0011, 50}, {x, 160, 50}}));
+    const double top = 30 + gap + width, x = 30 + beside;
+    VyrBody* const panel =
+        Join({Keep(MakePartOfDome(*factory_, kSize, kSize, VyrMathO, {30, 30, 0})),
+              Keep(MakePartOfDome(*factory_, kSize, kSize, {30 + gap, 0, 0}, {kSize, 30, 0})),
+              Keep(MakePartOfDome(*factory_, kSize, kSize, {0, 30 + gap, 0}, {30, top, 0})),
+              Keep(MakePartOfDome(*factory_, kSize, kSize, {30 + gap, 30 + gap, 0}, {kSize, kSize, 0}))},
+             0.001);
+    VyrBody* const line =
+        Keep(MakePolyline(*factory_, {{x, -100, 50}, {x, 30, 50}, {x + bend, 30 + width, 50}, {x + bend, 160, 50}}));
     CheckParts(panel, ProjectDown(line, panel), MeasureArea(panel), 0.05);
   }
 }

@@ -44,7 +44,8 @@ int VyrWireImagePhase::AddNode(int step, double onSource, VyrFace* face, const V
   const bool isAtGap = place.edge && !place.onEdge.IsUnset() && place.edge->GetCurve()->GetGap() > resolution_;
   const VyrMathPoint point =
       isAtGap ? place.edge->GetCurve()->EvalPoint(place.onEdge) : face->GetSurface()->EvalPoint(at);
-  if (place.edge && !place.vertex) carrier.vertex = VyrFindEndAt(*place.edge, point);
+  // Also what lies beside the end of its edge: nothing would be left of that up to the corner.
+  if (place.edge && !place.vertex) carrier.vertex = VyrFindEndAt(*place.edge, VyrGetFootOn(*place.edge, point));
   if (isApart) return nodes_.AddApart(point, source, carrier);
   // Around a joined corner edges that meet in one vertex come down apart.
   if (source.vertex && carrier.vertex) {

@@ -151,7 +151,9 @@ bool VyrWireImagesAlongEdges::LayBetweenCorners(Piece& piece) const {
   if (!from || !to || from == to) return false;
   return std::ranges::any_of(VyrEdgesAt(*from), [&](VyrEdge* edge) {
     if (!to->IsBounding(edge) || !edge->IsBounding(piece.face)) return false;
-    const auto isBeside = [&](double ratio) { return VyrGetDistanceFrom(*edge, piece.GetPoint(ratio)) < resolution_; };
+    // The curve of a joined edge may be that of the next sheet.
+    const double room = resolution_ + edge->GetCurve()->GetGap();
+    const auto isBeside = [&](double ratio) { return VyrGetDistanceFrom(*edge, piece.GetPoint(ratio)) < room; };
     return std::ranges::all_of(std::array{0.0, 0.25, 0.5, 0.75, 1.0}, isBeside) && ways_.LayAlong(piece, *edge);
   });
 }
