@@ -130,8 +130,9 @@ VyrTraceNode VyrSurSurSearch::FindLevelPlace(const std::vector<VyrTraceNode>& no
   if (behind == nodes.end()) return std::abs(sense) < std::abs(nodes.back().dx[unknown]) ? nodes.front() : nodes.back();
   if (behind == nodes.begin()) return nodes.front();
   VyrTraceNode before = *std::prev(behind), beyond = *behind, between;
-  while (before.point.DistanceTo(beyond.point) > resolution_ / 10 &&
-         tracer_->FindBetween(before, beyond, 0.5, between)) {
+  constexpr int kHalvings = 30;
+  for (int i = 0; i < kHalvings && before.point.DistanceTo(beyond.point) > resolution_ / 10; ++i) {
+    if (!tracer_->FindBetween(before, beyond, 0.5, between)) break;
     (runsOn(between) ? before : beyond) = between;
   }
   return before;
