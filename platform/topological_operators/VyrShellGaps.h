@@ -42,6 +42,11 @@ bool VyrIsBesidePlaceInGap(const VyrEdge& edge, const VyrPlaceInGap& place, cons
 double VyrGetGapAround(const VyrVertex& corner, const VyrListPtrVyrEdge& edges, const VyrMathPoint& place);
 // How far the ends of all edges around it lie from its own place.
 double VyrGetWidthOf(const VyrVertex& corner);
+// How far the points of a vertex lie from its own place.
+double VyrGetSpreadOf(const VyrVertex& corner);
+// Edges whose ends lie apart pass each other some way from their vertex, the farther the smaller the angle between
+// them; their faces reach through each other as far. On each face a joined edge has an end of its own.
+double VyrGetCornerReach(const VyrVertex& corner);
 // The edges of the shell in whose gaps a vertex lies, also those that meet in a vertex there, and their widest gap; 0
 // where there is none.
 VyrListPtrVyrEdge VyrFindGapsUnder(VyrVertex* vertex, VyrBody* shell);

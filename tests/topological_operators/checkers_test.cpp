@@ -8,6 +8,7 @@
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
+#include "VyrBorderCrossings.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCellCrossings.h"
 #include "VyrCellsOf.h"

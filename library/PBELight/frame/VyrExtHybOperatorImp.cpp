@@ -6,7 +6,7 @@
 #include "NewTopoProtectedUtilities.h"
 #include "SaveForDebug.h"
 #include "VyrBody.h"
-#include "VyrCellCrossings.h"
+#include "VyrBorderCrossings.h"
 #include "VyrCellsOf.h"
 #include "VyrDevelopmentStage.h"
 #include "VyrEdge.h"

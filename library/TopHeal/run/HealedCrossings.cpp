@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "VyrBody.h"
+#include "VyrBorderCrossings.h"
 #include "VyrBoxTree.h"
 #include "VyrCellCrossings.h"
 #include "VyrCellsOf.h"

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "VyrBody.h"
+#include "VyrBorderCrossings.h"
 #include "VyrBoxTree.h"
 #include "VyrCellCrossings.h"
 #include "VyrCrossingEdge.h"

@@ -1,7 +1,7 @@
 #include "VyrFaceBoundaryIntersectionChecker.h"
 
 #include "VyrBody.h"
-#include "VyrCellCrossings.h"
+#include "VyrBorderCrossings.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrShell.h"

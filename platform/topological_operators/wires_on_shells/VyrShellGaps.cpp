@@ -273,3 +273,47 @@ double VyrGetGapUnder(VyrVertex* vertex, VyrBody* shell) {
 double VyrGetWidthOf(const VyrVertex& corner) {
   return VyrGetGapAround(corner, VyrEdgesAt(corner), corner.GetMathPoint());
 }
+
+double VyrGetSpreadOf(const VyrVertex& corner) {
+  const VyrPoint* const points = corner.GetPoint();
+  const VyrMathPoint middle = points->GetMathPoint();
+  double reach = 0;
+  for (int i = 1; i <= points->GetNbPoints(); ++i) {
+    reach = std::max(reach, points->GetPoint(i)->GetMathPoint().DistanceTo(middle));
+  }
+  return reach;
+}
+
+double VyrGetCornerReach(const VyrVertex& corner) {
+  // What leaves the corner at a smaller angle counts as if it did at this one.
+  constexpr double kLeastSine = 0.1;
+  double reach = VyrGetSpreadOf(corner);
+  if (reach < corner.GetTolerance().GetResolution()) return reach;
+  const VyrMathPoint middle = corner.GetMathPoint();
+  std::vector<std::pair<VyrMathPoint, VyrMathVector>> ends;
+  for (const VyrEdge* const edge : VyrEdgesAt(corner)) {
+    VyrCrvParam start, end;
+    VyrMathVector tangent;
+    edge->GetEndParams(start, end);
+    const VyrCrvParam& at = edge->GetStartVertex() == &corner ? start : end;
+    if (!edge->GetTangent(at, tangent)) continue;
+    const VyrEdgeCurve& curve = *edge->GetCurve();
+    if (curve.GetGap() < corner.GetTolerance().GetResolution()) {
+      ends.emplace_back(curve.EvalPoint(at), tangent);
+      continue;
+    }
+    for (int i = 1; i <= curve.GetNbCurves(); ++i) {
+      const VyrCurve* const own = curve.GetCurve(i);
+      ends.emplace_back(own->EvalPoint(curve.ConvertParam(at, own)), tangent);
+    }
+  }
+  for (const auto& [point, way] : ends) {
+    for (const auto& [other, otherWay] : ends) {
+      const double cosine = way * otherWay, sineSquared = 1 - cosine * cosine;
+      if (sineSquared < kLeastSine * kLeastSine) continue;
+      const double along = (other - point) * (way - otherWay * cosine) / sineSquared;
+      reach = std::max(reach, (point + way * along).DistanceTo(middle));
+    }
+  }
+  return reach;
+}
