@@ -427,8 +427,7 @@ VyrMathPoint GapBridges::BringOver(const VyrFace* face, const VyrMathPoint& poin
       VyrPCurve* const far = curve->GetPCurve(static_cast<VyrFace*>(other)->GetSurface());
       if (other == face || !own || !far) continue;
       const VyrCrvLimits limits = curve->ConvertLimits(edge->GetLimits(), far);
-      const VyrCrvParam beside(VyrFindNearest(*far, point, limits.GetLow().GetParam(), limits.GetHigh().GetParam()),
-                               far);
+      const VyrCrvParam beside(VyrFindNearest(*far, point, limits), far);
       const VyrCrvParam tied = curve->ConvertParam(beside, own);
       VyrMathVector along = own->EvalFirstDerivative(tied);
       along.Normalize();

@@ -10,7 +10,7 @@
 VyrCrvParam VyrFindFootOn(const VyrEdge& edge, const VyrMathPoint& point) {
   const VyrEdgeCurve& curve = *edge.GetCurve();
   const VyrCrvLimits limits = edge.GetLimits();
-  return {VyrFindNearest(curve, point, limits.GetLow().GetParam(), limits.GetHigh().GetParam()), &curve};
+  return {VyrFindNearest(curve, point, limits), &curve};
 }
 
 VyrMathPoint VyrGetFootOn(const VyrEdge& edge, const VyrMathPoint& point) {

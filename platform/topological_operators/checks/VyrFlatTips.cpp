@@ -38,8 +38,7 @@ bool PartsFrom(const VyrFace& face, const VyrEdge& edge, const VyrVertex& from, 
     VyrCrvParam at;
     at.SetParam(isStart ? ratio : 1 - ratio, start, end);
     const VyrMathPoint place = image->EvalPoint(edge.GetCurve()->ConvertParam(at, image));
-    const VyrCrvParam nearest(VyrFindNearest(*beside, place, limits.GetLow().GetParam(), limits.GetHigh().GetParam()),
-                              beside);
+    const VyrCrvParam nearest(VyrFindNearest(*beside, place, limits), beside);
     const VyrMathVector way = place - beside->EvalPoint(nearest);
     if (way.Norm() <= tolerance) continue;
     const VyrCrvParam foot = border.GetCurve()->ConvertParam(nearest, border.GetCurve());

@@ -252,7 +252,7 @@ bool RunsAsEdge(const VyrPCurve& line, const VyrEdge& edge) {
   line.GetSurface()->GetParam(edge.GetCurve()->EvalPoint(halfway), foot);
   const VyrMathPoint point = line.GetSurface()->EvalPoint(foot);
   const VyrCrvLimits limits = line.GetLimits();
-  const double at = VyrFindNearest(line, point, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+  const double at = VyrFindNearest(line, point, limits);
   return line.EvalPoint({at, &line}).DistanceTo(point) < kVyrOnePlace * edge.GetTolerance().GetResolution();
 }
 

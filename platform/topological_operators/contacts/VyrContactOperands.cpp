@@ -123,7 +123,7 @@ double GetWidthAt(const VyrFace& face, const VyrEdge& edge, const VyrEdge& other
   const auto findFoot = [&](const VyrEdge& border, const VyrMathPoint& place) {
     VyrPCurve* const pcurve = border.GetPCurve(&face);
     const VyrCrvLimits limits = border.GetCurve()->ConvertLimits(border.GetLimits(), pcurve);
-    const double at = VyrFindNearest(*pcurve, place, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+    const double at = VyrFindNearest(*pcurve, place, limits);
     return pcurve->EvalPoint({at, pcurve});
   };
   const VyrMathPoint foot = findFoot(other, point);

@@ -183,7 +183,7 @@ bool VyrContactPieces::RunsAlongEdge(const Piece& piece, int number, const VyrEd
       const VyrCrvParam at(std::lerp(piece.from, piece.to, ratio), piece.curve);
       const VyrMathPoint point =
           pcurve ? pcurve->EvalPoint(piece.curve->ConvertParam(at, pcurve)) : piece.curve->EvalPoint(at);
-      const double foot = VyrFindNearest(side, point, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+      const double foot = VyrFindNearest(side, point, limits);
       const VyrMathVector way = side.EvalPoint({foot, &side}) - point;
       if (way.Norm() < room || &side == border) return way.Norm() < room;
       VyrSurParam there;

@@ -318,7 +318,7 @@ std::optional<VyrFaceTrimmer::Stretch> VyrFaceTrimmer::FindAlongShortEdge(const 
   VyrMathVector aside[2];
   for (const int end : {0, 1}) {
     const VyrMathPoint corner = use.pcurve->EvalPoint(end == 0 ? use.start : use.end);
-    feet[end] = VyrFindNearest(*pcurve, corner, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+    feet[end] = VyrFindNearest(*pcurve, corner, limits);
     aside[end] = corner - pcurve->EvalPoint({feet[end], pcurve});
     if (aside[end].Norm() > resolution) return std::nullopt;
   }

@@ -101,8 +101,7 @@ double FindSharpTouch(const VyrPCurve& curve, const VyrCrvLimits& limits, const 
   const auto getTurn = [&](double here) {
     const VyrCrvParam own(here, &curve);
     const VyrMathPoint point = curve.EvalPoint(own);
-    const VyrCrvParam foot(
-        VyrFindNearest(other, point, otherLimits.GetLow().GetParam(), otherLimits.GetHigh().GetParam()), &other);
+    const VyrCrvParam foot(VyrFindNearest(other, point, otherLimits), &other);
     apart = other.EvalPoint(foot).DistanceTo(point);
     VyrMathVector ways[] = {curve.EvalFirstDerivative(own), other.EvalFirstDerivative(foot)};
     for (VyrMathVector& way : ways) way.Normalize();

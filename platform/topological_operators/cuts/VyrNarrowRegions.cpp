@@ -80,7 +80,7 @@ bool RunsAlongOn(const VyrSurface* surface, const VyrEdge& edge, const VyrEdge& 
     VyrCrvParam at;
     at.SetParam(ratio, edge.GetLimits());
     const VyrMathPoint point = own->EvalPoint(edge.GetCurve()->ConvertParam(at, own));
-    const double foot = VyrFindNearest(*there, point, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+    const double foot = VyrFindNearest(*there, point, limits);
     return there->EvalPoint({foot, there}).DistanceTo(point) < tolerance;
   });
 }

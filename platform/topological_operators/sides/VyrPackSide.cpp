@@ -62,7 +62,7 @@ short GetSenseInWire(const VyrEdge* edge, const VyrTopology* reference) {
 bool GetTangentBeside(const VyrEdge* edge, const VyrMathPoint& place, VyrMathVector& tangent) {
   const VyrEdgeCurve* const curve = edge->GetCurve();
   const VyrCrvLimits range = curve->GetLimits();
-  const double foot = VyrFindNearest(*curve, place, range.GetLow().GetParam(), range.GetHigh().GetParam());
+  const double foot = VyrFindNearest(*curve, place, range);
   return edge->GetTangent(VyrCrvParam(foot, curve), tangent);
 }
 

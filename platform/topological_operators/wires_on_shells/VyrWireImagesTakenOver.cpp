@@ -151,7 +151,7 @@ void VyrWireImagesTakenOver::EndAtJointPassed(Piece& piece, int end, std::vector
   const VyrMathPoint last = piece.GetPoint(end), place = piece.curve->EvalPoint({*left, piece.curve});
   if (!own || place.DistanceTo(last) <= GetReach({side.edge})) return;
   const VyrCrvLimits limits = side.edge->GetCurve()->ConvertLimits(side.edge->GetLimits(), own);
-  const double foot = VyrFindNearest(*own, last, limits.GetLow().GetParam(), limits.GetHigh().GetParam());
+  const double foot = VyrFindNearest(*own, last, limits);
   if (own->EvalPoint({foot, own}).DistanceTo(last) <= resolution_) return;
 
   VyrSurParam at;
