@@ -367,6 +367,18 @@ TEST_F(PanelsCutBesideJoints, ArePartedByAWallWithANarrowFaceInTheirGap) {
   }
 }
 
+// One sheet reaches over the other one, and lies higher. Where the wall has its narrow face there, the places on both
+// sides of that are one place on the joint.
+TEST_F(PanelsCutBesideJoints, ArePartedByAWallWithANarrowFaceInTheirOverlap) {
+  VyrBody* const lower = Keep(MakePartOfDome(*factory_, kSize, kSize, VyrMathO, {30, kSize, 0}));
+  VyrBody* const upper = Keep(MakePartOfDome(*factory_, kSize, kSize, {30, 0, 0}, {kSize, kSize, 0}));
+  VyrBody* const panel = Join({lower, Keep(MakeMoved(upper, {{}, {-0.0086, -0.0017, 0.0082}}))}, 0.04);
+  VyrListPtrVyrBody faces;
+  for (const auto& [from, to] : {std::pair(-10.0, 29.99418), {29.99418, 29.99913}, {29.99913, 70}})
+    faces.Append(Keep(MakeSheet(*factory_, {from, 45, -100}, kX * (to - from), kZ * 200)));
+  CheckParts(panel, Join(faces, 0.001), MeasureArea(panel), 0.01);
+}
+
 // Both edges of the line lead out of the corner of four sheets by less than their gap, and back.
 TEST_F(PanelsCutBesideJoints, ArePartedByALineThatBendsWithinTheirCorner) {
   VyrListPtrVyrBody sheets;

@@ -283,13 +283,12 @@ void VyrNodeLayer::DropPiecesAcrossJoints() {
         return piece.GetLength() < nodes_.GetRoomInGap(operands_.GetGapAround(k, *own.vertex));
       if (!own.edge || own.edge != other.edge || own.vertex || other.vertex || VyrGetGapOf(own.edge) <= resolution_)
         return false;
-      const VyrMathPoint feet[] = {VyrGetFootOn(*own.edge, nodes_[start].point),
-                                   VyrGetFootOn(*own.edge, nodes_[end].point)};
+      const VyrMathPoint feet[] = {VyrGetFootOn(*own.edge, piece.GetEnd(piece.nodes[0])),
+                                   VyrGetFootOn(*own.edge, piece.GetEnd(piece.nodes[1]))};
       return feet[0].DistanceTo(feet[1]) < resolution_ &&
              piece.GetLength() < nodes_.GetRoomInGap(VyrGetGapOf(own.edge));
     };
     if (piece.isDropped || start == end || !(isAcross(0) || isAcross(1))) continue;
-    if (operands_.LieAcrossFace(nodes_[start], nodes_[end])) continue;
     piece.isDropped = true;
     nodes_.UniteFar(start, end);
   }
