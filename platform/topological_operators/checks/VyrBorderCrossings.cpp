@@ -64,12 +64,20 @@ bool PassesInside(const VyrFace& face, const VyrBorderUse& a, const VyrBorderUse
   });
 }
 
+// One for all neighbours of a use of a border: it keeps what it knows of that.
+using BorderCrossing = std::unique_ptr<VyrIntersectionPCrvPCrv>;
+
 // How two uses of a face's border meet away from the vertices that their edges have in common, and from further ones.
 // Edges that leave one tangentially part some way behind it.
 std::optional<VyrCheckDiagnosis::Contact> FindContactBeside(const VyrFace& face, const VyrListPtrVyrCell& further,
-                                                            const VyrBorderUse& a, const VyrBorderUse& b) {
-  const std::unique_ptr<VyrIntersectionPCrvPCrv> crossing(
-      VyrCreateIntersection(a.edge->GetFactory(), nullptr, a.pcurve, {a.start, a.end}, b.pcurve, {b.start, b.end}));
+                                                            const VyrBorderUse& a, const VyrBorderUse& b,
+                                                            BorderCrossing& crossing) {
+  if (crossing) {
+    crossing->SetOther(b.pcurve, {b.start, b.end});
+  } else {
+    crossing.reset(
+        VyrCreateIntersection(a.edge->GetFactory(), nullptr, a.pcurve, {a.start, a.end}, b.pcurve, {b.start, b.end}));
+  }
   crossing->Run();
   if (!crossing->HasSolution()) return std::nullopt;
   const double tolerance = GetRoom(a, b);
@@ -120,16 +128,16 @@ std::optional<VyrCheckDiagnosis::Contact> FindContactBeside(const VyrFace& face,
 }
 
 std::optional<VyrCheckDiagnosis::Contact> FindBorderContact(const VyrFace& face, const VyrBorderUse& a,
-                                                            const VyrBorderUse& b) {
+                                                            const VyrBorderUse& b, BorderCrossing& crossing) {
   if (a.edge == b.edge) return std::nullopt;
-  const auto contact = FindContactBeside(face, {}, a, b);
+  const auto contact = FindContactBeside(face, {}, a, b, crossing);
   if (!contact) return std::nullopt;
   const double tolerance = GetRoom(a, b);
   const VyrFlatTips besideFirst(face, *a.edge, tolerance), besideSecond(face, *b.edge, tolerance);
   if (besideFirst.Hold(b.edge) || besideSecond.Hold(a.edge)) return std::nullopt;
   VyrListPtrVyrCell ends = besideFirst.FindEndsOn(b.edge);
   ends.Append(besideSecond.FindEndsOn(a.edge));
-  return ends.Size() ? FindContactBeside(face, ends, a, b) : contact;
+  return ends.Size() ? FindContactBeside(face, ends, a, b, crossing) : contact;
 }
 
 // ---- Pieces of a flat border that come near each other
@@ -434,8 +442,9 @@ std::optional<std::pair<VyrEdge*, VyrEdge*>> VyrFindNewBorderCrossing(
     if (!known.insert(pair).second) return false;
     const VyrBorderUse first = border->GetUses()[numbers[pair.first]], second = border->GetUses()[numbers[pair.second]];
     if (a != b && (first.edge == second.edge || !AreNear(*first.edge, *second.edge))) return false;
-    const bool cross =
-        a == b ? VyrFindSelfCrossing(first.edge).has_value() : FindBorderContact(*face, first, second).has_value();
+    BorderCrossing crossing;
+    const bool cross = a == b ? VyrFindSelfCrossing(first.edge).has_value()
+                              : FindBorderContact(*face, first, second, crossing).has_value();
     if (cross) found.emplace(first.edge, second.edge);
     return cross;
   });
@@ -454,11 +463,12 @@ bool VyrVisitBorderCrossings(VyrFace* face,
     if (!use.edge || !use.edge->GetBoundingBox(box)) continue;
     const bool crossesItself = !corners.RunsClear(use, i) && VyrFindSelfCrossing(use.edge);
     if (crossesItself && visit(use.edge, use.edge, VyrCheckDiagnosis::kSelfCrossing)) return true;
+    BorderCrossing crossing;
     for (const int near : border->FindUsesNear(box, resolution)) {
       if (near <= i) continue;
       const VyrBorderUse other = uses[near];
       if (!other.edge || corners.Part(use, i, other, near)) continue;
-      const auto contact = FindBorderContact(*face, use, other);
+      const auto contact = FindBorderContact(*face, use, other, crossing);
       if (contact && visit(use.edge, other.edge, *contact)) return true;
     }
   }

@@ -90,14 +90,15 @@ bool RunsAlongOn(const VyrSurface* surface, const VyrEdge& edge, const VyrEdge& 
 // of them may be what cuts. Or they are cut beside that place: another edge leads from one to the other at a flat
 // angle.
 bool VyrNarrowRegions::IsWithoutWidth(const VyrSurface* surface, const VyrListPtrVyrEdge& border) const {
-  const auto getLength = [](const VyrEdge* edge) { return edge->GetLength(); };
+  std::vector<double> lengths;
+  for (const VyrEdge* const edge : border) lengths.push_back(edge->GetLength());
   const auto isBarrier = [&](const VyrEdge* edge) { return barriers_.contains(edge); };
-  const VyrEdge* const longest = *std::ranges::max_element(border, {}, getLength);
+  const VyrEdge* const longest = border[1 + static_cast<int>(std::ranges::max_element(lengths) - lengths.begin())];
   if (border.Size() == 2 ? std::ranges::all_of(border, isBarrier) : isBarrier(longest)) return false;
   // A short cut across leaves a strip of exact faces as it is; unlike a tip it has two short ends.
   const double resolution = longest->GetTolerance().GetResolution();
-  const auto isShort = [&](const VyrEdge* edge) { return edge->GetLength() < VyrContactNodes::kReach * resolution; };
-  if (border.Size() > 3 && !longest->IsPolyhedral() && std::ranges::any_of(border, isShort)) return false;
+  const bool hasShort = *std::ranges::min_element(lengths) < VyrContactNodes::kReach * resolution;
+  if (border.Size() > 3 && !longest->IsPolyhedral() && hasShort) return false;
   // No other face has to follow where a free border gives way.
   const double width = (longest->GetNbBoundedCells(body_) == 1 ? kVyrAlongEdge : kVyrOnePlace) * resolution;
   const auto runsAlong = [&](const VyrEdge* edge) {
