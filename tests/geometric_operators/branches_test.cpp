@@ -235,9 +235,9 @@ TEST(Branches, AreTracedAlongAValleyFromBesideIt) {
 }
 
 // It all but crosses a level plane along two lines.
-View MakeSaddle(const VyrGeoRange& range, double bend, double gap) {
-  return std::make_shared<FormulaView>(range, [bend, gap](double u, double v, VyrGeoJet& jet) {
-    jet = {{u, v, bend * u * (v - 2 * u) - gap}, {{1, 0, bend * (v - 4 * u)}, {0, 1, bend * u}}, {}};
+View MakeSaddle(const VyrGeoRange& range, double bend, double gap, double place = 0) {
+  return std::make_shared<FormulaView>(range, [bend, gap, place](double u, double v, VyrGeoJet& jet) {
+    jet = {{place + u, v, bend * u * (v - 2 * u) - gap}, {{1, 0, bend * (v - 4 * u)}, {0, 1, bend * u}}, {}};
     jet.dd[0] = VyrMathVector(0, 0, -4 * bend);
     jet.dd[1] = VyrMathVector(0, 0, bend);
   });
@@ -254,6 +254,17 @@ TEST(Branches, BendPastANearTouchWithinANarrowStrip) {
   const auto [low, high] = std::minmax(nodes.front().x[2], nodes.back().x[2]);
   EXPECT_NEAR(low, 0.25, 1e-5);
   EXPECT_NEAR(high, 1, 1e-5);
+}
+
+// They are found there wherever that is.
+TEST(Branches, BendPastANearTouchFarFromTheOrigin) {
+  constexpr double kBend = 5.4e-5, kGap = -2.9e-4;
+  for (const double place : {0.0, 1000.0}) {
+    VyrPieceTree a(MakePlane({place, 0, 0}, kX, kY, 150)), b(MakeSaddle({{-5, 0}, {60, 3.5}}, kBend, kGap, place));
+    VyrSurSurSearch search(a, b, kResolution);
+    search.Run();
+    EXPECT_EQ(search.GetBranches().size(), 2u) << place;
+  }
 }
 
 // What all but crosses there is said to do so, and ends there: from right behind it, none runs past it along another.

@@ -656,9 +656,10 @@ void VyrSurSurSearch::StartIn(const Crossing& crossing) {
       if (std::abs(start.x[i] - end) < resolution_ / 1000) start.x[i] = end;
     }
   }
+  if (!tracer_->SetTangent(start)) return;  // which tells the point, too
   const bool isPassing =
       std::ranges::any_of(touches_, [&](const Touch& touch) { return touch.isPassed && touch.Holds(start.point, 0); });
-  if (!tracer_->SetTangent(start) || (!isPassing && IsInTouch(start.point, 0)) || IsKnown(start)) return;
+  if ((!isPassing && IsInTouch(start.point, 0)) || IsKnown(start)) return;
   VyrSurSurBranch branch;
   branch.closed = tracer_->TraceBothWays(start, branch.nodes);
   if (crossing.mayComeBack && !branch.closed && VyrGetLength(branch.nodes) < 2 * resolution_)
