@@ -109,6 +109,17 @@ TEST_F(JoinOfSolids, StepsSmallerThanTheToleranceLeaveNoGap) {
   }
 }
 
+// Where two blocks share a corner only, a narrow strip of one stands out beside the other. Its sides slip by nearly its
+// width, and each is nearer to the face beyond the other one.
+TEST_F(JoinOfSolids, SidesOfAStripDoNotSwapTheirNeighbours) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 5, 10, 10)));
+  VyrBody* const other = Keep(MakeFreeShells(MakeBox(*factory_, {0.1, -14.98, 0.1}, 4.91, 15, 10)));
+  const VyrListPtrVyrBody sheets = TakeApartAndSlip(Trim(block, other, NEGATIVE_NEGATIVE_SIDE), 0.008, 4);
+  VyrBody* const joined = Join(sheets, 0.04, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+  EXPECT_EQ(joined->GetNbCells(3), 1);
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(joined)) EXPECT_EQ(edge->GetNbBoundedCells(joined), 2);
+}
+
 // Two pins of 0.1 mm that stand against each other share edges along which the resolution tells no sides.
 TEST_F(JoinOfSolids, SmallOnesThatTouchThemselvesKeepTheirVolume) {
   const double size = 0.1;

@@ -11,6 +11,7 @@
 #include "VyrHybNewFace.h"
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewShell.h"
+#include "VyrHybNewVertex.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrTolerance.h"
@@ -47,6 +48,7 @@ void JoinOrienter::AnalyzeOrientation() {
   if (!cells_.GetMerges().HasMerged()) return;
   for (int rounds = cells_.GetNbRemainingFaces(); rounds > 0; --rounds) {
     CheckOrientability(true);
+    if (misfitFaces_.Size()) LeaveOutTwistedStrips();
     // Without an edge to blame further rounds would change nothing.
     if (misfitFaces_.Size() && !misfitEdges_.Size()) findings_.ThrowForMobiusReason();
     SolveEdgesWithProblems();
@@ -71,6 +73,74 @@ void JoinOrienter::AnalyzeOrientationAtOnce() {
   SolveSharpEdges();
   SolveEdgesWithProblems();
   if (misfitFaces_.Size()) findings_.ThrowForMobiusReason();
+}
+
+namespace {
+
+// A stretch of a face between two edges that run together within the tolerance, each with one neighbour.
+struct Strip {
+  VyrHybNewFaceBounding* sides[2];
+  VyrHybNewFaceBounding* neighbours[2];
+
+  // Below 0 where the neighbours lie the other way round than the sides that they were merged with.
+  double GetTwist() const {
+    double sum = 0;
+    for (VyrHybNewVertex* const end : {sides[0]->GetFirstVertex(), sides[0]->GetLastVertex()}) {
+      const auto getPlace = [end](const VyrHybNewFaceBounding* border) {
+        return border->GetPoint(border->GetEdge()->GetStartVertex() == end ? 1 : 2);
+      };
+      sum += (getPlace(sides[0]) - getPlace(sides[1])) * (getPlace(neighbours[0]) - getPlace(neighbours[1]));
+    }
+    return sum;
+  }
+};
+
+std::vector<Strip> FindTwistedStrips(const JoinOrienter::Faces& faces) {
+  const auto isPair = [](const VyrHybNewEdge* edge) { return edge->GetFaceBorders().size() == 2; };
+  std::vector<Strip> strips;
+  for (const VyrHybNewFace* const face : faces) {
+    for (VyrHybNewFaceBounding* const side : face->GetBorders()) {
+      const VyrHybNewEdge* const edge = side->GetEdge();
+      if (!isPair(edge)) continue;
+      for (const VyrHybNewEdge* const other : edge->GetStartVertex()->GetEdges()) {
+        if (other->GetTag() <= edge->GetTag() || !isPair(other) || edge->GetNbCommonVertices(other) != 2) continue;
+        const auto &near = edge->GetFaceBorders(), &far = other->GetFaceBorders();
+        const int own = near[0] == side ? 0 : 1, back = far[0]->GetFace() == face ? 0 : 1;
+        const Strip strip{{side, far[back]}, {near[1 - own], far[1 - back]}};
+        const VyrHybNewFace* const next[] = {strip.neighbours[0]->GetFace(), strip.neighbours[1]->GetFace()};
+        if (far[back]->GetFace() != face || next[0] == face || next[1] == face || next[0] == next[1]) continue;
+        // Elsewhere the face would fall in two.
+        const bool isAtEnd = side->FindNeighbourBorder(1) == far[back] || side->FindNeighbourBorder(2) == far[back];
+        if (isAtEnd && strip.GetTwist() < 0) strips.push_back(strip);
+      }
+    }
+  }
+  std::ranges::stable_sort(strips, {}, &Strip::GetTwist);
+  return strips;
+}
+
+}  // namespace
+
+// Where faces slip by more than a strip is wide, each side of it may have found the other one's neighbour. Without the
+// strip the two neighbours meet.
+void JoinOrienter::LeaveOutTwistedStrips() {
+  for (const Strip& strip : FindTwistedStrips(misfitFaces_)) {
+    VyrHybNewEdge* edges[2];
+    VyrHybCommonPart part;
+    if (std::ranges::any_of(strip.sides, &VyrHybNewFaceBounding::IsDetached) ||
+        std::ranges::any_of(strip.neighbours, &VyrHybNewFaceBounding::IsDetached)) {
+      continue;
+    }
+    for (const int k : {0, 1}) edges[k] = strip.neighbours[k]->GetEdge();
+    VyrHybMergeFilters& filter = cells_.GetMerges().GetOrCreateMergeFilter(1, 0);
+    if (!VyrHybNewEdge::CreateMergeEcrv(filter, edges[0], 0, edges[1], 0, part, true)) continue;
+    for (VyrHybNewFaceBounding* const side : strip.sides) side->Detach();
+    if (VyrHybNewEdge::CreateMergeEcrv(filter, edges[0], -1, edges[1], -1, part, true)) {
+      edges[0]->MergeWith(edges[1], part);
+    }
+    CheckOrientability(true);
+    if (!misfitFaces_.Size()) return;
+  }
 }
 
 void JoinOrienter::SolveEdgesWithProblems() {

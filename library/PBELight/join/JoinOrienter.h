@@ -26,6 +26,7 @@ private:
 
   void AnalyzeOrientationAtOnce();
   void CheckOrientability(bool findProblems);
+  void LeaveOutTwistedStrips();
   void SolveEdgesWithProblems();
   void SolveSharpEdges();
   void SolveOrientationProblems(std::vector<VyrHybNewEdge*> edges, Blame blame);
