@@ -413,6 +413,15 @@ VyrBody* VyrTopCircleBib::LayWhole(VyrBody* drawn) const {
   return nullptr;
 }
 
+namespace {
+// Beside a corner of faces a rib may pass one of them in a place.
+bool HasEdgeWithoutLength(const VyrBody& arc) {
+  const double resolution = arc.GetFactory()->GetResolution();
+  return std::ranges::any_of(VyrCellsOf<VyrEdge>(&arc),
+                             [&](const VyrEdge* edge) { return edge->GetLength() < resolution; });
+}
+}  // namespace
+
 // Where the faces lie in one plane the arc is drawn there and laid down, elsewhere it grows as a rib. Beside a corner
 // of faces either of them may be the better one: the length of the drawn arc tells.
 VyrBody* VyrTopCircleBib::MakeArc() {
@@ -430,7 +439,8 @@ VyrBody* VyrTopCircleBib::MakeArc() {
   if (measureFault(laid.Get()) <= factory->GetResolution()) return laid.Keep();
   try {
     VyrScratch<VyrBody> grown(factory, BuildArc());
-    if (grown.Get() && measureFault(grown.Get()) < measureFault(laid.Get())) return grown.Keep();
+    const bool isSound = grown.Get() && !HasEdgeWithoutLength(*grown.Get());
+    if (isSound && measureFault(grown.Get()) < measureFault(laid.Get())) return grown.Keep();
   } catch (const VyrError&) {
   }
   return laid.Keep();
