@@ -256,15 +256,30 @@ TEST(Branches, BendPastANearTouchWithinANarrowStrip) {
   EXPECT_NEAR(high, 1, 1e-5);
 }
 
-// They are found there wherever that is.
+// They are found there wherever that is, and however far they stay near each other.
 TEST(Branches, BendPastANearTouchFarFromTheOrigin) {
-  constexpr double kBend = 5.4e-5, kGap = -2.9e-4;
-  for (const double place : {0.0, 1000.0}) {
-    VyrPieceTree a(MakePlane({place, 0, 0}, kX, kY, 150)), b(MakeSaddle({{-5, 0}, {60, 3.5}}, kBend, kGap, place));
-    VyrSurSurSearch search(a, b, kResolution);
-    search.Run();
-    EXPECT_EQ(search.GetBranches().size(), 2u) << place;
+  const struct {
+    VyrGeoRange strip;
+    double bend, gap;
+  } cases[] = {{{{-5, 0}, {60, 3.5}}, 5.4e-5, -2.9e-4}, {{{-35, 0}, {35, 2}}, 3e-5, -3.6e-4}};
+  for (const auto& [strip, bend, gap] : cases) {
+    for (const double place : {0.0, 1000.0}) {
+      VyrPieceTree a(MakePlane({place, 0, 0}, kX, kY, 150)), b(MakeSaddle(strip, bend, gap, place));
+      VyrSurSurSearch search(a, b, kResolution);
+      search.Run();
+      EXPECT_EQ(search.GetBranches().size(), 2u) << bend << " at " << place;
+    }
   }
+}
+
+// Just beyond the border of a strip no way leads to where both surfaces are: that does not make them one.
+TEST(Branches, AreNoCommonAreaBesideABorder) {
+  const View plane = MakePlane({}, kX, kY, 150), strip = MakeSaddle({{-44, 0}, {18, 6.5}}, 1.7e-5, -5.7e-5);
+  VyrTraceNode at;
+  at.x[0] = at.x[2] = 1.26;
+  at.x[1] = at.x[3] = -0.09;
+  constexpr double kSize = 62;
+  EXPECT_FALSE(VyrCommonArea(*plane, *strip, kSize, kResolution).HoldsAround(at, kSize / 4));
 }
 
 // What all but crosses there is said to do so, and ends there: from right behind it, none runs past it along another.

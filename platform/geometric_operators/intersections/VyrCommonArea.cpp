@@ -23,15 +23,19 @@ bool VyrCommonArea::HoldsAround(const VyrTraceNode& at, double radius) const {
   return IsTogetherAround(at, radius) && (IsExactAround(at, radius) || !PartsFarther(at));
 }
 
-// Surfaces that are made of one another may well part beyond what they have in common.
+// Surfaces that are made of one another may well part beyond what they have in common. From a place beside a limit no
+// way may lead to where both are.
 bool VyrCommonArea::IsExactAround(const VyrTraceNode& at, double distance) const {
+  bool isTold = false;
   for (int i = 0; i < 8; ++i) {
     const double angle = i * VyrPIBY4;
     double x[4];
     const std::optional<double> gap = MeasureBeside(at, distance * std::cos(angle), distance * std::sin(angle), x);
-    if (gap && *gap > resolution_ / 1000 && IsClearOfLimits(x)) return false;
+    if (!gap || !IsClearOfLimits(x)) continue;
+    if (*gap > resolution_ / 1000) return false;
+    isTold = true;
   }
-  return true;
+  return isTold;
 }
 
 bool VyrCommonArea::IsClearOfLimits(const double* x) const {

@@ -314,12 +314,11 @@ bool VyrSurSurSearch::IsNoMoreThanTouch(const VyrPiece& a, const VyrPiece& b) {
   const VyrPiece& smaller = a.GetDiagonal() < b.GetDiagonal() ? a : b;
   const VyrMathPoint& place = smaller.middle.point;
   const double radius = smaller.GetDiagonal() / 2;
-  if (IsInTouch(place, radius)) return true;
   // Beside a known touch nothing new is sought before the pieces are clear of it, and in the finest ones nothing that
   // the larger ones did not show.
   const bool isLarge = spread > resolution_ || radius > size_ / 50;
   if (isLarge && !IsInTouch(place, -radius)) FindTouch(a, b);
-  return commonArea_ || IsInTouch(place, radius);
+  return commonArea_ || LiesInTouch(a, b);
 }
 
 // What nearly parallel pieces hide when they are as flat as this is no more than a touch.
