@@ -200,9 +200,9 @@ VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTop
     throw VyrUnexpectedHybInput("both bodies must be shells; give the shell of a volume");
   }
   VyrTopData silent(topData->GetSoftwareConfiguration());
-  VyrScratch<VyrBody> wire(
-      factory, cuttingBody ? TakeWires(factory, cuttingBody)
-                           : Intersect(factory, &silent, body1, body2, booleanOperationWillFollow, warnings, room_));
+  VyrScratch<VyrBody> wire(factory, cuttingBody ? TakeWires(factory, cuttingBody)
+                                                : Intersect(factory, &silent, body1, body2, booleanOperationWillFollow,
+                                                            warnings, attempt_.room));
   DropPoints(wire);
   if (!wire.Get()) {
     if (mode == TANGENT_DIRECTION) throw VyrTopOpIntError(kNothingToCutWith);

@@ -75,6 +75,13 @@ TEST_F(SteppedFits, PutAPinWhereWallsHardlyPart) {
   ExpectFilled(twice, {{0.0005, 0.0005321051, -6}, 3.9995, 6, 3.5562}, 0);
 }
 
+// The rim of the dowel runs between both bores, in a strip narrower than the resolution: aside by less it has room.
+TEST_F(SteppedFits, PutADowelBetweenBoresBesideEachOther) {
+  VyrBody* const low = BoredPlate({-20, -20, -10}, {{0, 0.0010595884, -5}, 4, 10, 1.35});
+  VyrBody* const high = BoredPlate({-20, -20, 0}, {{0.0005, -0.0010444162, -5}, 4, 10, 0.8481});
+  ExpectFilled(Trim(low, high, 1, 1), {{0.0007501737, 0.0015, -5}, 4.0015, 10, 0}, 0.4);
+}
+
 // Edges leave a corner side by side that begin up to two resolutions apart.
 TEST_F(SteppedFits, PutAPlateOverADowelThatFillsItsBore) {
   const Bore dowel{{0.0001117195, 0.005, -3.001}, 2.0035928608, 6, 0};

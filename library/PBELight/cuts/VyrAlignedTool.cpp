@@ -5,6 +5,7 @@
 #include "VyrCell.h"
 #include "VyrKroJournalList.h"
 #include "VyrReportedCells.h"
+#include "VyrTolerance.h"
 #include "VyrTransfoManager.h"
 
 namespace {
@@ -24,11 +25,13 @@ void Report(const VyrTransfoManager& mover, VyrBody* given, VyrKroJournalList& j
 
 }  // namespace
 
-VyrAlignedTool::VyrAlignedTool(VyrBody*& tool, const VyrBody& body, VyrKroJournalList* journal)
+VyrAlignedTool::VyrAlignedTool(VyrBody*& tool, const VyrBody& body, VyrKroJournalList* journal,
+                               const VyrMathVector& aside)
     : tool_(tool), given_(tool), copy_(tool->GetFactory(), nullptr) {
   const std::optional<VyrMathVector> way = VyrFindAlignment(*given_, body);
-  if (!way) return;
-  VyrTransfoManager mover(VyrMathTransformation({}, *way), given_->GetFactory());
+  if (!way && aside.Norm() == 0) return;
+  const VyrMathVector by = way.value_or(VyrMathVector()) + aside * given_->GetTolerance().GetResolution();
+  VyrTransfoManager mover(VyrMathTransformation({}, by), given_->GetFactory());
   mover.Add(given_);
   mover.Run();
   copy_.Replace(static_cast<VyrBody*>(mover.ReadImage(given_)));

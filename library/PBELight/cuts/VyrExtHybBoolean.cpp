@@ -8,7 +8,7 @@
 // What stays goes from step to step as a `Choice`. In the end the journal is made to lead from the cells of the inputs
 // to those of the result, and the copies go. `RunCut` is the frame around all this; `RunOperator` of each kind hands it
 // the steps of its own (`VyrHybSplitShell.cpp` is the plainest). A trim of closed bodies that is refused runs
-// again with other room between places (`VyrExtHybBooleanAgain.cpp`).
+// again in other ways (`VyrExtHybBooleanAgain.cpp`).
 //
 // The geometry is done in the kernel layer. `GetTopoOperator` gives its operator on bodies, which asks
 // `VyrContactFinder` what two bodies have in common, parts domains by `VyrDisconnector` and places packs by

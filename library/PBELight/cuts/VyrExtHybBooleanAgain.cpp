@@ -1,4 +1,4 @@
-// A cut that was refused for features about the resolution apart runs again with other room between places.
+// A cut that was refused for features about the resolution apart runs again in other ways.
 #include <string_view>
 
 #include "VyrExtHybBoolean.h"
@@ -11,9 +11,6 @@
 #include "VyrTopOperator.h"
 
 namespace {
-// In resolutions, as they are tried. With less most features are two, with more they are one.
-constexpr double kOtherRooms[] = {0.3, 0.6, 1.3};
-
 // Of bodies that do not fit the operator, or do not cut each other.
 bool IsOfInput(const VyrError& refusal) {
   return std::string_view(refusal.GetMsgId()) == "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550";
@@ -26,8 +23,11 @@ void VyrExtHybBoolean::TakeOptionsOf(const VyrExtHybBoolean& other) {
 }
 
 int VyrExtHybBoolean::RunAgainWhenRefused(const std::function<int()>& run, const Maker& makeAnother) {
-  const bool isAgain = room_ != 1;
-  if (isAgain || !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_HybOperator_GetResultGetSlim)) {
+  // With less room most features are two, with more they are one. The last one moves the tool square to no usual
+  // direction, and so little that faces which lie in each other still do.
+  static const Attempt kOthers[] = {
+      {0.3, {}, false}, {0.6, {}, false}, {1.3, {}, false}, {1, {0.217, 0.168, 0.217}, false}};
+  if (!attempt_.isFirst || !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_HybOperator_GetResultGetSlim)) {
     return run();
   }
   const std::size_t known = GetRecord().warnings.size();
@@ -37,8 +37,8 @@ int VyrExtHybBoolean::RunAgainWhenRefused(const std::function<int()>& run, const
     if (IsOfInput(refusal)) throw;
     const short isDone = IsRunDone();
     const std::size_t told = GetRecord().warnings.size();
-    for (const double room : kOtherRooms) {
-      if (!RunInPlace(makeAnother, room)) continue;
+    for (const Attempt& other : kOthers) {
+      if (!RunInPlace(makeAnother, other)) continue;
       VyrRemoveLocated(refusal);
       DropWarnings(known, told);
       return 0;
@@ -48,7 +48,7 @@ int VyrExtHybBoolean::RunAgainWhenRefused(const std::function<int()>& run, const
   }
 }
 
-bool VyrExtHybBoolean::RunInPlace(const Maker& makeAnother, double room) try {
+bool VyrExtHybBoolean::RunInPlace(const Maker& makeAnother, const Attempt& attempt) try {
   VyrTopOperator* front = nullptr;
   VyrExtHybBoolean* another = nullptr;
   VyrKroJournalList* journal = nullptr;
@@ -57,7 +57,7 @@ bool VyrExtHybBoolean::RunInPlace(const Maker& makeAnother, double room) try {
     std::unique_ptr<VyrTopOperator> made = makeAnother(data);
     front = made.get();
     another = static_cast<VyrExtHybBoolean*>(front->GetExtensible());
-    another->room_ = room;
+    another->attempt_ = attempt;
     journal = data.GetJournal();
     return made;
   };

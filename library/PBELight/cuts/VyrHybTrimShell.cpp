@@ -87,7 +87,9 @@ void VyrHybTrimShell::RetrieveShellsConsideringDuplication(short operand, VyrLis
 
 void VyrHybTrimShell::AlignTool(std::optional<VyrAlignedTool>& aligned, VyrKroJournalList* journal) {
   // What the caller has drawn or chosen lies on the bodies as they are.
-  if (!userCuttingBody_ && !IsKeepRemoveActive()) aligned.emplace(body2ToCut_, *body1ToCut_, journal);
+  if (!userCuttingBody_ && !IsKeepRemoveActive()) {
+    aligned.emplace(body2ToCut_, *body1ToCut_, journal, attempt_.aside);
+  }
 }
 
 std::unique_ptr<VyrTopOperator> VyrHybTrimShell::MakeAnother(VyrTopData& data) const {
@@ -108,8 +110,9 @@ int VyrHybTrimShell::RunOperator() {
   if (!isSafe) return RunOnce();
   const auto run = [this] {
     const int answer = RunOnce();
-    const bool isAgain = room_ != 1;  // of those more are wrong
-    if (isAgain && !VyrHasMatterOfTrim(GetStoredResult(), *body1ToCut_, askedSides_[0], *body2ToCut_, askedSides_[1])) {
+    // Of other attempts more are wrong.
+    if (!attempt_.isFirst &&
+        !VyrHasMatterOfTrim(GetStoredResult(), *body1ToCut_, askedSides_[0], *body2ToCut_, askedSides_[1])) {
       throw VyrInvalidPosition(kVyrOpenSide);
     }
     return answer;
