@@ -37,7 +37,7 @@ void VyrKnownFaces::NoteSound(VyrBody& body) {
 
 VyrKnownFaces::VyrKnownFaces(const VyrBody& body) : body_(body) {
   // Those that have most in common with this one tell nearly all.
-  constexpr std::size_t kMost = 16;
+  constexpr std::size_t kMost = 4;
   std::unordered_map<const VyrBody*, int> shares;
   std::unordered_map<const VyrFace*, VyrListPtrVyrBody> holders;
   for (const VyrFace* const face : VyrCellsOf<VyrFace>(&body)) {
