@@ -120,6 +120,16 @@ TEST_F(JoinOfSolids, SidesOfAStripDoNotSwapTheirNeighbours) {
   for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(joined)) EXPECT_EQ(edge->GetNbBoundedCells(joined), 2);
 }
 
+// A pin stands out of the side of a block by less than the tolerance: the faces on both sides of such a strip meet.
+TEST_F(JoinOfSolids, FacesMeetPastAStripAtTheSideOfAWiderOne) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 5, 10)));
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({5, 5.021, 0}), 5.018, 8)));
+  const VyrListPtrVyrBody sheets = TakeApartAndSlip(Trim(block, pin, NEGATIVE_NEGATIVE_SIDE), 0.006, 2.9);
+  VyrBody* const joined = Join(sheets, 0.04, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+  EXPECT_EQ(joined->GetNbCells(3), 1);
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(joined)) EXPECT_EQ(edge->GetNbBoundedCells(joined), 2);
+}
+
 // Two pins of 0.1 mm that stand against each other share edges along which the resolution tells no sides.
 TEST_F(JoinOfSolids, SmallOnesThatTouchThemselvesKeepTheirVolume) {
   const double size = 0.1;

@@ -626,6 +626,7 @@ void JoinMerger::KeepScrapsAttached(Edges& small) const {
 // Narrower than the tolerance, a face may be passed by: its neighbours have merged with each other, and it hangs on
 // them by itself.
 void JoinMerger::RemovePassedFaces() {
+  if (join_.GetVolumeCreationMode() == 1) RemovePassedStrips();
   const auto isFree = [](const VyrHybNewFaceBounding* border) {
     return border->GetEdge()->GetFaceBorders().size() == 1;
   };
@@ -644,6 +645,31 @@ void JoinMerger::RemovePassedFaces() {
   }
   for (VyrHybNewFace* const face : passed) face->Remove(1);
   if (!passed.empty()) CollapseShortEdges();
+}
+
+// The same of a strip at the side of a wider face: its borders are free, and run together from end to end.
+void JoinMerger::RemovePassedStrips() {
+  VyrHybMergeFilters& filter = merges_.GetOrCreateMergeFilter(1, 0);
+  const auto isFree = [](const VyrHybNewEdge* edge) {
+    return !edge->IsRemoved() && edge->GetFaceBorders().size() == 1;
+  };
+  for (std::size_t i = 0; i < cells_.GetEdges().size(); ++i) {
+    VyrHybNewEdge* const edge = cells_.GetEdges()[i].get();
+    if (!isFree(edge) || edge->IsClosed() || edge->GetDegeneracy()) continue;
+    VyrHybNewFaceBounding* const side = edge->GetFaceBorders()[0];
+    for (const int end : {1, 2}) {
+      VyrHybNewFaceBounding* const back = side->FindNeighbourBorder(end);
+      if (!back || !isFree(back->GetEdge()) || edge->GetNbCommonVertices(back->GetEdge()) != 2) continue;
+      VyrHybCommonPart part;
+      if (side->GetFace()->GetNbBorders() == 2 || side->GetFace()->IsSeam(*side, *back) ||
+          !VyrHybNewEdge::CreateMergeEcrv(filter, edge, 1, back->GetEdge(), 1, part, false) || !part.IsWhole()) {
+        continue;
+      }
+      side->Detach();
+      back->Detach();
+      break;
+    }
+  }
 }
 
 // A group that is too wide for one vertex keeps some of its edges. A few of them may still bound a hole smaller than

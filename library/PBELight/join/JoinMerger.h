@@ -51,6 +51,7 @@ private:
   int CountPieces(VyrHybNewEdge& edge, const VyrMathBox& model, int nbVertices) const;
   void ProposeMerge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybMergeFilters& filter,
                     VyrHybPotentialMerge::List& list);
+  void RemovePassedStrips();
   void KeepThinWalls(Edges& small) const;
   void KeepScrapsAttached(Edges& small) const;
   void CloseHoles(const Edges& small);
