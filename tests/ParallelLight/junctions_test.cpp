@@ -242,6 +242,7 @@ TEST_F(Junctions, ACircleOnAPlanePassesACornerOfAnyEdges) {
   } cases[] = {{3.38129, -0.0712, 3.38098, {0.0001, 3.01999, 4.31236}},
                {3.7115, -0.04343, 3.71115, {0.01, 2.02928, 3.28642, 5.36392}},
                {3.2, 2.69229, -1.7287, {0.64, 2.2, 4.81319, 5.35319}},
+               {1.3722, 0, -1.3735, {0.00754, 1.09852, 3.09145, 5.50479, 5.98208}},
                {1.16183, -0.03477, 1.16281, {0.01, 0.88899, 2.31045, 3.15159, 4.81281, 5.3783}}};
   VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
   VyrBody* const centre = Keep(MakePointBody(*factory_, VyrMathO));

@@ -368,8 +368,10 @@ std::optional<double> VyrFaceTrimmer::FindHiddenCrossing(const VyrPCurve* pcurve
   std::vector<double> near;  // the border
   int side = 0;
   double at = from;
-  for (double way = 10 * resolution / speed; side == 0; way *= 2) {
-    if (way >= std::abs(to - from)) return std::nullopt;
+  // The last place that tells it may lie shortly before the other end.
+  const double length = std::abs(to - from), last = 0.95 * length;
+  for (double way = 10 * resolution / speed; side == 0; way = way < last ? std::min(2 * way, last) : length) {
+    if (way >= length) return std::nullopt;
     at = from + std::copysign(way, to - from);
     side = Locate(pcurve, at).position;
     if (side == 0) near.push_back(at);
