@@ -7,6 +7,7 @@
 #include "VyrBoxTree.h"
 #include "VyrCellCrossings.h"
 #include "VyrCellsOf.h"
+#include "VyrCheckerBody.h"
 #include "VyrClosedTrim.h"
 #include "VyrCreateTopTrim.h"
 #include "VyrCutErrors.h"
@@ -101,6 +102,15 @@ std::unique_ptr<VyrTopOperator> VyrHybTrimShell::MakeAnother(VyrTopData& data) c
   return front;
 }
 
+namespace {
+bool IsSound(VyrBody* body) {
+  if (!body) return true;
+  VyrCheckerBody checker(body->GetFactory(), nullptr, body, nullptr);
+  checker.Run();
+  return checker.GetLogicalResult();
+}
+}  // namespace
+
 int VyrHybTrimShell::RunOperator() {
   RefuseAfterRun();
   if (!body1ToCut_ || !body1ToCutCopy_ || !body2ToCut_) throw VyrUnexpectedHybInput("a body is missing");
@@ -110,9 +120,10 @@ int VyrHybTrimShell::RunOperator() {
   if (!isSafe) return RunOnce();
   const auto run = [this] {
     const int answer = RunOnce();
-    // Of other attempts more are wrong.
-    if (!attempt_.isFirst &&
-        !VyrHasMatterOfTrim(GetStoredResult(), *body1ToCut_, askedSides_[0], *body2ToCut_, askedSides_[1])) {
+    if (attempt_.isFirst) return answer;
+    // Of later attempts more are wrong.
+    VyrBody* const made = GetStoredResult();
+    if (!VyrHasMatterOfTrim(made, *body1ToCut_, askedSides_[0], *body2ToCut_, askedSides_[1]) || !IsSound(made)) {
       throw VyrInvalidPosition(kVyrOpenSide);
     }
     return answer;
