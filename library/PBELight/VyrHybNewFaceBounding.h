@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <memory>
 #include <optional>
 
@@ -55,6 +56,10 @@ public:
   // Finds places on the border's curve; made once.
   VyrInclusionPtCrv* GetInclusion(VyrExtHybAssemble* join);
   void ForgetInclusion();
+  // Spread over the way between its ends.
+  std::array<VyrMathPoint, 3> GetInnerPlaces() const;
+  // Runs past the place within the tolerance of the join.
+  bool Passes(const VyrMathPoint& place, VyrExtHybAssemble* join);
   double GetRoughLength() const;
   VyrEdge* GetOriginInputEdge(VyrEdgeCurve** curve = nullptr) const;
 

@@ -265,3 +265,17 @@ TEST_F(JoinSlivers, AScrapInACornerStaysWithItsNeighbours) {
   ASSERT_TRUE(joined);
   EXPECT_EQ(Count(joined), (Counts{1, 3, 10, 8}));
 }
+
+// Tongues narrower than the tolerance, one that ends on a sheet and one that leads from a sheet to another.
+TEST_F(JoinSlivers, TonguesStayWhereNothingElseMeetsBesideThem) {
+  const auto makeRectangle = [this](double x, double y, double width, double height) {
+    return MakeFlatFace({{x, y}, {x + width, y}, {x + width, y + height}, {x, y + height}});
+  };
+  VyrBody* const sheet = makeRectangle(-10, -5, 20, 5);
+  VyrBody* const tongue = makeRectangle(0, 0, 0.02, 10);
+  for (const bool isSolid : {false, true}) {
+    const Options options = [&](VyrHybAssemble& join) { join.SetVolumeCreationMode(isSolid); };
+    EXPECT_EQ(Join({sheet, tongue}, 0.03, options)->GetNbCells(2), 2);
+    EXPECT_EQ(Join({sheet, tongue, makeRectangle(-10, 10, 20, 5)}, 0.03, options)->GetNbCells(2), 3);
+  }
+}

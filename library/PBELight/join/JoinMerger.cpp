@@ -11,6 +11,7 @@
 
 #include "JoinCells.h"
 #include "VyrAs.h"
+#include "VyrBoxTree.h"
 #include "VyrEdge.h"
 #include "VyrExtHybAssemble.h"
 #include "VyrFeatureLevel.h"
@@ -623,10 +624,47 @@ void JoinMerger::KeepScrapsAttached(Edges& small) const {
   }
 }
 
+// Edges at which faces have merged.
+class JoinMerger::Joints {
+public:
+  explicit Joints(JoinMerger& merger) : cells_(merger.cells_), join_(merger.join_) {}
+  // Other faces have merged all along the border of this one.
+  bool RunAlong(const VyrHybNewFaceBounding& border) {
+    if (edges_.empty()) Collect();
+    return std::ranges::all_of(border.GetInnerPlaces(), [&](const VyrMathPoint& place) {
+      VyrMathBox box;
+      box.AddInside(place);
+      return std::ranges::any_of(tree_.Find(box, join_.GetTolerance()), [&](int i) {
+        const auto& uses = edges_[i]->GetFaceBorders();
+        const auto isOther = [&](const VyrHybNewFaceBounding* use) { return use->GetFace() != border.GetFace(); };
+        return std::ranges::count_if(uses, isOther) > 1 &&
+               std::ranges::any_of(uses, [&](VyrHybNewFaceBounding* use) { return use->Passes(place, &join_); });
+      });
+    });
+  }
+
+private:
+  void Collect() {
+    std::vector<VyrMathBox> boxes;
+    for (const auto& edge : cells_.GetEdges()) {
+      if (edge->IsRemoved() || edge->GetFaceBorders().size() < 2 || !edge->GetBoundingBox()) continue;
+      edges_.push_back(edge.get());
+      boxes.push_back(*edge->GetBoundingBox());
+    }
+    tree_ = VyrBoxTree(boxes);
+  }
+
+  JoinCells& cells_;
+  VyrExtHybAssemble& join_;
+  std::vector<VyrHybNewEdge*> edges_;
+  VyrBoxTree tree_;
+};
+
 // Narrower than the tolerance, a face may be passed by: its neighbours have merged with each other, and it hangs on
-// them by itself.
+// them by itself. Where nothing has merged beside it, it is a tongue, and stays.
 void JoinMerger::RemovePassedFaces() {
-  if (join_.GetVolumeCreationMode() == 1) RemovePassedStrips();
+  Joints joints(*this);
+  if (join_.GetVolumeCreationMode() == 1) RemovePassedStrips(joints);
   const auto isFree = [](const VyrHybNewFaceBounding* border) {
     return border->GetEdge()->GetFaceBorders().size() == 1;
   };
@@ -639,16 +677,19 @@ void JoinMerger::RemovePassedFaces() {
     // The ends of a strip hold no solid together.
     std::vector<VyrHybNewFaceBounding*> sides;
     if (join_.GetVolumeCreationMode() == 1) sides = face->GetSidesOfStrip();
-    if (!std::ranges::all_of(sides.empty() ? face->GetBorders() : sides, isPassed)) continue;
+    if (sides.empty()) sides = face->GetBorders();
+    if (!std::ranges::all_of(sides, isPassed)) continue;
     const bool hangsOnOthers = !std::ranges::all_of(face->GetBorders(), isFree);
-    if ((hangsOnOthers || face->HasLostBorders()) && face->IsNarrow()) passed.push_back(face.get());
+    if ((!hangsOnOthers && !face->HasLostBorders()) || !face->IsNarrow()) continue;
+    const auto isAtJoint = [&](const VyrHybNewFaceBounding* border) { return joints.RunAlong(*border); };
+    if (std::ranges::any_of(sides, isAtJoint)) passed.push_back(face.get());
   }
   for (VyrHybNewFace* const face : passed) face->Remove(1);
   if (!passed.empty()) CollapseShortEdges();
 }
 
 // The same of a strip at the side of a wider face: its borders are free, and run together from end to end.
-void JoinMerger::RemovePassedStrips() {
+void JoinMerger::RemovePassedStrips(Joints& joints) {
   VyrHybMergeFilters& filter = merges_.GetOrCreateMergeFilter(1, 0);
   const auto isFree = [](const VyrHybNewEdge* edge) {
     return !edge->IsRemoved() && edge->GetFaceBorders().size() == 1;
@@ -665,6 +706,7 @@ void JoinMerger::RemovePassedStrips() {
           !VyrHybNewEdge::CreateMergeEcrv(filter, edge, 1, back->GetEdge(), 1, part, false) || !part.IsWhole()) {
         continue;
       }
+      if (!joints.RunAlong(*side) && !joints.RunAlong(*back)) continue;
       side->Detach();
       back->Detach();
       break;

@@ -35,6 +35,7 @@ public:
 
 private:
   using Edges = VyrHashTable<VyrHybNewEdge>;
+  class Joints;
 
   std::vector<std::vector<VyrHybNewVertex*>> FindMatchingVertices() const;
   std::vector<VyrHybNewVertex*> MergeMatchingVertices();
@@ -51,7 +52,7 @@ private:
   int CountPieces(VyrHybNewEdge& edge, const VyrMathBox& model, int nbVertices) const;
   void ProposeMerge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybMergeFilters& filter,
                     VyrHybPotentialMerge::List& list);
-  void RemovePassedStrips();
+  void RemovePassedStrips(Joints& joints);
   void KeepThinWalls(Edges& small) const;
   void KeepScrapsAttached(Edges& small) const;
   void CloseHoles(const Edges& small);

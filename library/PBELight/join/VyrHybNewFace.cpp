@@ -1,7 +1,6 @@
 #include "VyrHybNewFace.h"
 
 #include <algorithm>
-#include <array>
 #include <map>
 #include <numeric>
 
@@ -19,7 +18,6 @@
 #include "VyrHybNewFaceBounding.h"
 #include "VyrHybNewShell.h"
 #include "VyrHybNewVertex.h"
-#include "VyrInclusionPtCrv.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
@@ -528,20 +526,8 @@ VyrHybNewFace::Borders VyrHybNewFace::GetSidesOfStrip() const {
   std::erase_if(sides, [](const VyrHybNewFaceBounding* border) { return border->GetEdge()->GetDegeneracy() != 0; });
   if (sides.size() != 2 || IsSeam(*sides[0], *sides[1])) return {};
   // Their ends are near each other.
-  VyrInclusionPtCrv* const other = sides[1]->GetInclusion(GetJoin());
-  VyrCrvLimits limits;
-  sides[1]->GetCurveAndLimits(nullptr, nullptr, nullptr, &limits);
-  other->SetTolerance(GetJoin()->GetTolerance());
-  other->SetLimits(limits);
-  VyrCrvParam start, end, place;
-  const VyrCurve* const curve = sides[0]->GetCurveAndLimits(nullptr, &start, &end);
-  const bool runTogether = std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double ratio) {
-    place.SetParam(ratio, start, end);
-    other->SetPoint(curve->EvalPoint(place));
-    other->Run();
-    other->BeginningPoint();
-    return other->NextPoint();
-  });
+  const bool runTogether = std::ranges::all_of(
+      sides[0]->GetInnerPlaces(), [&](const VyrMathPoint& place) { return sides[1]->Passes(place, GetJoin()); });
   return runTogether ? sides : Borders();
 }
 

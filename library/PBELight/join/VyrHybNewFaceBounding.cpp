@@ -67,6 +67,25 @@ void VyrHybNewFaceBounding::ForgetInclusion() {
   inclusion_.reset();
 }
 
+std::array<VyrMathPoint, 3> VyrHybNewFaceBounding::GetInnerPlaces() const {
+  const auto getPlace = [this](double ratio) {
+    VyrCrvParam place;
+    place.SetParam(ratio, start_, end_);
+    return curve_->EvalPoint(place);
+  };
+  return {getPlace(0.25), getPlace(0.5), getPlace(0.75)};
+}
+
+bool VyrHybNewFaceBounding::Passes(const VyrMathPoint& place, VyrExtHybAssemble* join) {
+  VyrInclusionPtCrv* const search = GetInclusion(join);
+  search->SetTolerance(join->GetTolerance());
+  search->SetLimits(VyrCrvLimits(start_, end_));
+  search->SetPoint(place);
+  search->Run();
+  search->BeginningPoint();
+  return search->NextPoint();
+}
+
 double VyrHybNewFaceBounding::GetRoughLength() const {
   VyrMassProperties1D length(edge_ ? edge_->GetJoin()->GetSoftwareConfiguration() : nullptr, curve_);
   return start_ < end_ ? length.GetRoughLengthFromParams(start_, end_) : length.GetRoughLengthFromParams(end_, start_);
