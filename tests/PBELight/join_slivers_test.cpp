@@ -279,3 +279,14 @@ TEST_F(JoinSlivers, TonguesStayWhereNothingElseMeetsBesideThem) {
     EXPECT_EQ(Join({sheet, tongue, makeRectangle(-10, 10, 20, 5)}, 0.03, options)->GetNbCells(2), 3);
   }
 }
+
+// Sides far shorter than the tolerance, all alike in both sheets.
+TEST_F(JoinSlivers, FinelyPartedJointsKeepTheirEdges) {
+  constexpr int kSides = 50;
+  std::vector<VyrSurParam> above{{10, 0}, {10, 10}, {0, 10}, {0, 0}}, below{{0, 0}, {0, -10}, {10, -10}, {10, 0}};
+  for (int i = 1; i < kSides; ++i) {
+    above.push_back({4 + 0.02 * i, i % 2 * 0.002});
+    below.push_back({4 + 0.02 * (kSides - i), i % 2 * 0.002});
+  }
+  EXPECT_EQ(Join({MakeFlatFace(above), MakeFlatFace(below)}, 0.03)->GetNbCells(1), 6 + kSides);
+}

@@ -281,9 +281,13 @@ bool VyrHybNewEdge::DegenerateEdgeGroups(const VyrHashTable<VyrHybNewEdge>& edge
       continue;
     }
     const double tolerance = start->GetJoin()->GetTolerance();
-    const std::vector<Vertices> groups = VyrHybNewVertex::AreOne(vertices, tolerance)
-                                             ? std::vector<Vertices>{vertices}
-                                             : FindNarrowGroups(std::move(group), tolerance);
+    std::vector<Vertices> groups;
+    if (VyrHybNewVertex::AreOne(vertices, tolerance)) {
+      groups.push_back(std::move(vertices));
+    } else if (std::ranges::any_of(group, [](const VyrHybNewEdge* edge) { return edge->borders_.size() == 1; })) {
+      // They leave a hole. Between faces all along, they are a finely parted joint.
+      groups = FindNarrowGroups(std::move(group), tolerance);
+    }
     for (const Vertices& own : groups) hasMerged |= VyrHybNewVertex::MergeVertices(own, tolerance) != nullptr;
   }
   return hasMerged;
