@@ -379,6 +379,19 @@ TEST_F(PanelsCutBesideJoints, ArePartedByAWallWithANarrowFaceInTheirOverlap) {
   CheckParts(panel, Join(faces, 0.001), MeasureArea(panel), 0.01);
 }
 
+// The joint passes the face of the step at an angle, within the resolution of one side and hardly beside the other one.
+TEST_F(PanelsCutBesideJoints, ArePartedByAWallWithASmallStepOnTheirJoint) {
+  constexpr double kHeight = 0.002, kTurn = -0.755;
+  const VyrMathVector along(std::cos(kTurn), std::sin(kTurn), 0), step = (kZ ^ along) * kHeight;
+  const VyrMathPoint start(29.99914, 25, -100);
+  VyrListPtrVyrBody faces;
+  for (const auto& [from, side] :
+       {std::pair(start - along * 70, along * 70), {start, step}, {start + step, along * 70}})
+    faces.Append(Keep(MakeSheet(*factory_, from, side, kZ * 200)));
+  VyrBody* const panel = MakeDome(0);
+  CheckParts(panel, Join(faces, 0.001), MeasureArea(panel), 0.01);
+}
+
 // Both edges of the line lead out of the corner of four sheets by less than their gap, and back.
 TEST_F(PanelsCutBesideJoints, ArePartedByALineThatBendsWithinTheirCorner) {
   VyrListPtrVyrBody sheets;

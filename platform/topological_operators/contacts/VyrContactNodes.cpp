@@ -100,11 +100,16 @@ bool PassEachOther(const VyrEdge& edge, const VyrEdge& other, const VyrMathPoint
   });
 }
 
-// Whether a face runs between the known place and the other one, whatever else both are on.
-bool LieAcrossFace(const VyrContactSide& known, const VyrMathPoint& there, const VyrContactSide& side, double reach) {
-  if (known.vertex || side.vertex || !known.edge || !side.edge || known.edge == side.edge) return false;
-  return VyrGetDistanceFrom(*side.edge, there) >= reach && VyrHaveCommonFace(*known.edge, *side.edge) &&
-         PassEachOther(*known.edge, *side.edge, there);
+// Whether a face of one operand runs between the node and another place, and an edge of the other operand squarely
+// through it: that has one foot for both. An edge at an angle would have a piece without a length between two feet.
+bool LieAcrossFace(const VyrContactNode& known, int k, const VyrContactSide& side, const VyrContactSide& passing,
+                   double resolution) {
+  constexpr double kOneFoot = 0.1;  // in resolutions
+  const VyrEdge *const edge = known.sides[k].edge, *const other = side.edge;
+  if (known.sides[k].vertex || side.vertex || !edge || !other || edge == other) return false;
+  return AreOneOnEdge(known.sides[1 - k], passing, kOneFoot * resolution) &&
+         VyrGetDistanceFrom(*other, known.point) >= kVyrOnePlace * resolution && VyrHaveCommonFace(*edge, *other) &&
+         PassEachOther(*edge, *other, known.point);
 }
 
 // Whether two places are one but for their vertex: not where a wire crosses itself, or the borders of two sheets cross,
@@ -635,8 +640,7 @@ int VyrContactNodes::Add(const VyrMathPoint& point, const VyrContactSide& first,
     const VyrContactNode& node = nodes_[i];
     if (distance >= reach && !AreOneOnEdge(node.sides[0], first, reach) && !AreOneOnEdge(node.sides[1], second, reach))
       return;
-    if (LieAcrossFace(node.sides[0], node.point, first, reach) ||
-        LieAcrossFace(node.sides[1], node.point, second, reach))
+    if (LieAcrossFace(node, 0, first, second, resolution_) || LieAcrossFace(node, 1, second, first, resolution_))
       return;
     nearest = i;
   });
