@@ -22,14 +22,16 @@ public:
   // Where an edge only grazes a face, the branches of both faces beside it may come as one piece, or one that is in
   // neither: what then ends freely goes.
   void DropDeadEnds();
-  // Of closed operands only rings part anything. What leads away from a ring, or from one to the next, touches the
-  // other operand or runs beside it.
-  void DropBetweenRings();
+  // Of closed operands only rings part anything, and what leads from one to the next: there walls touch, and need an
+  // edge in common where both stay. What leads away from a ring and ends freely runs beside the other operand.
+  void DropHangingOnRings();
   // What leads along two walls of a closed operand, within the resolution of each other, from where it ends freely.
   void DropReturns();
 
 private:
   bool AreOperandsClosed() const;
+  // By the numbers of the pieces: whether what lies behind one ends freely, without a ring.
+  std::vector<bool> FindHanging() const;
   // All along it there is another one, across no more than a gap.
   bool HasAnotherBeside(const Piece& piece, const VyrBoxTree& tree) const;
   // Whether it leads from one edge to another one across a face. What stays on one of them is only in the gap of the

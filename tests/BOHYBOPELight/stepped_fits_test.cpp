@@ -52,12 +52,19 @@ TEST_F(SteppedFits, ShowWhereARodLiesOnTheFloor) {
 }
 
 // The drill runs along the wall of the bore on one side, and between it and the pin on the other: there the wall lies
-// on the drill in one piece where the pin parts the drill in two.
+// on the drill in one piece where the pin parts the drill in two. And the drill leaves a film of the pin before the gap
+// to the bore, both of whose sides meet in a line from end to end.
 TEST_F(SteppedFits, DrillOutAPinThatStandsAside) {
-  VyrBody* const plate = BoredPlate({-20, -20, -10}, {{-0.0020044335, 0, -6}, 4, 11, 0});
-  VyrBody* const filled = Trim(plate, Pin({{0.005, 0.002, -6}, 4, 8, 0}), 1, 1);
-  VyrBody* const drilled = Trim(filled, Pin({{-0.0023790876, 0, -15}, 4, 30, 0}), 1, -1);
-  EXPECT_NEAR(MeasureVolume(drilled), 16000 - 160 * kPi, 0.2);
+  const struct {
+    Bore bore, pin, drill;
+  } cases[] = {{{{-0.0020044335, 0, -6}, 4, 11, 0}, {{0.005, 0.002, -6}, 4, 8, 0}, {{-0.0023790876, 0, -15}, 4, 30, 0}},
+               {{{-0.0038818826, 0.002, -7.0030947703}, 3, 12, 0},
+                {{0, -0.0004729154, -7}, 3.002, 7, 0},
+                {{-0.001, 0, -15}, 3, 30, 0}}};
+  for (const auto& [bore, pin, drill] : cases) {
+    VyrBody* const filled = Trim(BoredPlate({-20, -20, -10}, bore), Pin(pin), 1, 1);
+    EXPECT_NEAR(MeasureVolume(Trim(filled, Pin(drill), 1, -1)), 16000 - 10 * kPi * drill.radius * drill.radius, 0.2);
+  }
 }
 
 // Where the walls cross, the line between them passes the lower edge of the step right before it ends on the upper one.

@@ -101,7 +101,7 @@ void SiftPieces(VyrContacts& contacts, VyrContactFinder::Purpose purpose) {
   sifter.DropOverlaps();
   sifter.DropDeadEnds();
   if (purpose == VyrContactFinder::Purpose::Section) sifter.DropReturns();
-  if (purpose == VyrContactFinder::Purpose::Cut) sifter.DropBetweenRings();
+  if (purpose == VyrContactFinder::Purpose::Cut) sifter.DropHangingOnRings();
 }
 
 // Each end lies on all cells that meet there.

@@ -303,62 +303,6 @@ void VyrPieceSifter::DropReturns() {
   }
 }
 
-namespace {
-// Whether rings run through the pieces, by their numbers: a way that goes on from one and comes back to its start.
-class VyrRings {
-public:
-  VyrRings(const VyrContactPieces& pieces, const std::vector<VyrFewList<int>>& around)
-      : pieces_(pieces), around_(around), inRing_(pieces.size(), true), reached_(around.size(), 0) {}
-
-  std::vector<bool> Find() {
-    for (int node = 0; node < static_cast<int>(around_.size()); ++node) {
-      if (reached_[node] == 0) Follow(node);
-    }
-    return inRing_;
-  }
-
-private:
-  struct Step {
-    int node, piece;  // by which the way has come there
-    std::size_t next = 0;
-    int earliest;
-  };
-
-  // In depth: a piece is in a ring when something behind it leads back to before it.
-  void Follow(int start) {
-    std::vector<Step> way{{start, -1, 0, ++count_}};
-    reached_[start] = count_;
-    while (!way.empty()) {
-      Step& step = way.back();
-      if (step.next < around_[step.node].size()) {
-        const int piece = around_[step.node][step.next++];
-        const auto& nodes = pieces_[piece].nodes;
-        const int other = nodes[nodes[0] == step.node];
-        if (piece == step.piece) continue;
-        if (reached_[other] > 0) {
-          step.earliest = std::min(step.earliest, reached_[other]);
-        } else {
-          reached_[other] = ++count_;
-          way.push_back({other, piece, 0, count_});
-        }
-        continue;
-      }
-      const Step done = step;
-      way.pop_back();
-      if (way.empty()) return;
-      way.back().earliest = std::min(way.back().earliest, done.earliest);
-      inRing_[done.piece] = done.earliest < reached_[done.node];
-    }
-  }
-
-  const VyrContactPieces& pieces_;
-  const std::vector<VyrFewList<int>>& around_;
-  std::vector<bool> inRing_;
-  std::vector<int> reached_;  // in which order, from 1 on
-  int count_ = 0;
-};
-}  // namespace
-
 bool VyrPieceSifter::AreOperandsClosed() const {
   return std::ranges::all_of(std::array{0, 1}, [&](int k) {
     return !operands_[k].only && !operands_[k].shells.empty() &&
@@ -366,23 +310,36 @@ bool VyrPieceSifter::AreOperandsClosed() const {
   });
 }
 
-void VyrPieceSifter::DropBetweenRings() {
-  if (!AreOperandsClosed()) return;
+std::vector<bool> VyrPieceSifter::FindHanging() const {
   const std::vector<VyrFewList<int>> around = pieces_.FindAtNodes();
-  const std::vector<bool> inRing = VyrRings(pieces_, around).Find();
+  std::vector<int> degrees = pieces_.CountAtNodes();
+  std::vector<bool> isHanging(pieces_.size(), false);
+  for (int end = 0; end < nodes_.Size(); ++end) {
+    for (int node = end; degrees[node] == 1;) {
+      const int last = *std::ranges::find_if(around[node], [&](int i) { return !isHanging[i]; });
+      isHanging[last] = true;
+      for (const int side : pieces_[last].nodes) --degrees[side];
+      node = pieces_[last].nodes[pieces_[last].nodes[0] == node];
+    }
+  }
+  return isHanging;
+}
+
+void VyrPieceSifter::DropHangingOnRings() {
+  if (!AreOperandsClosed()) return;
+  const std::vector<bool> isHanging = FindHanging();
   VyrUnitedSets connected(nodes_.Size());
   for (const Piece& piece : pieces_) {
     if (!piece.isDropped) connected.Unite(piece.nodes[0], piece.nodes[1]);
   }
   std::vector<bool> hasRing(nodes_.Size(), false);
   for (std::size_t i = 0; i < pieces_.size(); ++i) {
-    if (!pieces_[i].isDropped && inRing[i]) hasRing[connected.Find(pieces_[i].nodes[0])] = true;
+    if (!pieces_[i].isDropped && !isHanging[i]) hasRing[connected.Find(pieces_[i].nodes[0])] = true;
   }
   std::vector<int> degrees = pieces_.CountAtNodes();
   for (std::size_t i = 0; i < pieces_.size(); ++i) {
-    if (pieces_[i].isDropped || inRing[i] || IsTwice(pieces_[i]) || !hasRing[connected.Find(pieces_[i].nodes[0])])
-      continue;
-    pieces_.DropWithPlaces(pieces_[i], degrees);
+    if (isHanging[i] && !IsTwice(pieces_[i]) && hasRing[connected.Find(pieces_[i].nodes[0])])
+      pieces_.DropWithPlaces(pieces_[i], degrees);
   }
 }
 
