@@ -53,14 +53,17 @@ TEST_F(SteppedFits, ShowWhereARodLiesOnTheFloor) {
 
 // The drill runs along the wall of the bore on one side, and between it and the pin on the other: there the wall lies
 // on the drill in one piece where the pin parts the drill in two. And the drill leaves a film of the pin before the gap
-// to the bore, both of whose sides meet in a line from end to end.
+// to the bore, whose sides touch in a line from end to end, or whose surfaces pass each other behind its end.
 TEST_F(SteppedFits, DrillOutAPinThatStandsAside) {
   const struct {
     Bore bore, pin, drill;
   } cases[] = {{{{-0.0020044335, 0, -6}, 4, 11, 0}, {{0.005, 0.002, -6}, 4, 8, 0}, {{-0.0023790876, 0, -15}, 4, 30, 0}},
                {{{-0.0038818826, 0.002, -7.0030947703}, 3, 12, 0},
                 {{0, -0.0004729154, -7}, 3.002, 7, 0},
-                {{-0.001, 0, -15}, 3, 30, 0}}};
+                {{-0.001, 0, -15}, 3, 30, 0}},
+               {{{-0.0030289231, 0, -5.004}, 2, 10, 5.7943},
+                {{0, 0.002, -5.003}, 2, 5, 1.3209},
+                {{0.005, 0.004, -15.003}, 2, 30, 0}}};
   for (const auto& [bore, pin, drill] : cases) {
     VyrBody* const filled = Trim(BoredPlate({-20, -20, -10}, bore), Pin(pin), 1, 1);
     EXPECT_NEAR(MeasureVolume(Trim(filled, Pin(drill), 1, -1)), 16000 - 10 * kPi * drill.radius * drill.radius, 0.2);

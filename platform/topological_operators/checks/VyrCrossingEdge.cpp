@@ -18,16 +18,32 @@
 
 namespace {
 
+// Whether the face is there, or goes on there in a neighbour on its surface, as half of a cylinder does.
+bool IsCovering(const VyrFace& face, const VyrSurParam& at, const VyrBody& body) {
+  const auto isInside = [&](const VyrFace& one) { return VyrLocateInFace(&one, at).position == -1; };
+  if (isInside(face)) return true;
+  const std::shared_ptr<const VyrFaceBorder> border = VyrFaceBorder::Get(&face);
+  for (const VyrBorderUse use : border->GetUses()) {
+    VyrListPtrVyrCell beside;
+    if (use.edge) use.edge->GetBoundedCells(&body, beside);
+    for (const VyrCell* const cell : beside) {
+      const auto& next = static_cast<const VyrFace&>(*cell);
+      if (&next != &face && next.GetSurface() == face.GetSurface() && isInside(next)) return true;
+    }
+  }
+  return false;
+}
+
 // The side of the surface on which a face first gets farther from it than `depth`, on its way from an edge; 0 where it
-// ends before.
+// ends before. `beside` is the place on the surface there.
 int FindSide(const VyrFace& face, const VyrSurface& surface, const VyrMathPoint& from, const VyrMathVector& way,
-             double depth) {
+             double depth, VyrSurParam& beside) {
   constexpr double kGrowth = 1.5;
   VyrMathBox box;
   face.GetBoundingBox(box);
   const double longest = box.GetSize().Norm();
   for (double step = 2 * depth; step < longest; step *= kGrowth) {
-    VyrSurParam at, beside;
+    VyrSurParam at;
     VyrMathVector normal;
     if (face.GetSurface()->GetParam(from + way * step, at) == 0 || VyrLocateInFace(&face, at).position != -1) return 0;
     const VyrMathPoint place = face.GetSurface()->EvalPoint(at);
@@ -38,11 +54,15 @@ int FindSide(const VyrFace& face, const VyrSurface& surface, const VyrMathPoint&
   return 0;
 }
 
-// The way leads from the edge into the face: behind a slit there may be another part of it, on the other side.
-int FindSideBeside(const VyrEdge& edge, const VyrMathPoint& from, const VyrFace& face, const VyrSurface& surface,
-                   double depth) {
+// The way leads from the edge into the face: behind a slit there may be another part of it, on the other side. Where
+// the other face has ended before, they do not pass each other.
+int FindSideBeside(const VyrEdge& edge, const VyrMathPoint& from, const VyrFace& face, const VyrFace& other,
+                   double depth, const VyrBody& body) {
   std::optional<VyrMathVector> inwards = VyrJointSides::FindWayInto(face, edge, from);
-  return !inwards || inwards->Normalize() == 0 ? 0 : FindSide(face, surface, from, *inwards, depth);
+  if (!inwards || inwards->Normalize() == 0) return 0;
+  VyrSurParam beside;
+  const int side = FindSide(face, *other.GetSurface(), from, *inwards, depth, beside);
+  return side != 0 && IsCovering(other, beside, body) ? side : 0;
 }
 
 // How far faces may lie beside each other's places: as far as their gaps add up to.
@@ -102,7 +122,8 @@ private:
     if (blade.inwards * before.inwards > 0) {
       VyrMathVector normal;
       if (!before.surface->EvalNormal(before.at, normal)) return false;
-      return FindSide(face, *before.surface, place_, blade.inwards, room_) * (normal * before.turn) > 0;
+      VyrSurParam beside;
+      return FindSide(face, *before.surface, place_, blade.inwards, room_, beside) * (normal * before.turn) > 0;
     }
     VyrSurParam inside;
     return face.GetSurface()->GetParam(place_ + blade.inwards * (2 * room_), inside) != 0 &&
@@ -165,7 +186,7 @@ bool VyrLeadsThrough(VyrEdge& edge, const VyrFace& face, const VyrBody& body) {
     if (located.edge) return LeadsThroughAt(located, edge, at, body, room);
     if (located.position != -1) return false;
     const auto findSide = [&](int i) {
-      return FindSideBeside(edge, place, static_cast<const VyrFace&>(*beside[i]), surface, room);
+      return FindSideBeside(edge, place, static_cast<const VyrFace&>(*beside[i]), face, room, body);
     };
     return findSide(1) * findSide(2) == -1;
   });
