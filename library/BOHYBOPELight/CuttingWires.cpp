@@ -58,7 +58,9 @@ void DropPoints(VyrScratch<VyrBody>& wire) {
 }
 
 std::unique_ptr<VyrTopOpInError> MakeErrorOfPosition(VyrBody* shown) {
-  auto error = std::make_unique<VyrTopOpInError>(VyrInvalidPosition("the cutting wire does not part the shell"));
+  auto error = std::make_unique<VyrTopOpInError>(VyrInvalidPosition(
+      "the cut does not part the shell: it must close or lead from border to border. Try a larger cutting body or "
+      "extrapolation, or move one body by 0.001 to 0.1"));
   const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(error->GetMsgId()));
   diagnosis->SetLocation({shown});
   error->AppendDiagnosis(diagnosis.get());
@@ -104,7 +106,8 @@ void RequireThatItCloses(VyrBody* section, VyrBody* first, VyrBody* second, VyrH
       if (end->GetNbBoundedCells(section) != 1) continue;
       const bool isOnBorder = VyrIsOnFreeBorder(end, first) || VyrIsOnFreeBorder(end, second);
       if (!isOnBorder && LiesWhereFacesCross(*edge)) {
-        throw VyrInvalidPosition("the section of the bodies ends inside both");
+        throw VyrInvalidPosition(
+            "the line in which the bodies cross has a gap: it may help to move one of them by 0.001 to 0.1");
       }
     }
   }
@@ -133,7 +136,8 @@ void CarryOn(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrScr
     extrapolation->Run();
     longer = extrapolation->GetResult();
   }
-  if (!longer) throw VyrUnexpectedHybInput("the cutting wire cannot be extrapolated");
+  if (!longer)
+    throw VyrUnexpectedHybInput("the cutting wire cannot be extrapolated to the border of the shell: make it longer");
   wire.Replace(longer);
 }
 
@@ -206,7 +210,7 @@ VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTop
   DropPoints(wire);
   if (!wire.Get()) {
     if (mode == TANGENT_DIRECTION) throw VyrTopOpIntError(kNothingToCutWith);
-    throw VyrUnexpectedHybInput("the bodies do not cut each other");
+    throw VyrUnexpectedHybInput(kVyrNoCut);
   }
   if (!cuttingBody) RequireThatItCloses(wire.Get(), body1, body2, mode);
   if (VyrKroJournalList* const journal = topData->GetJournal()) {

@@ -2,7 +2,7 @@
 
 #include "VyrBody.h"
 #include "VyrCell.h"
-#include "VyrErrors.h"
+#include "VyrCutErrors.h"
 #include "VyrShell.h"
 #include "VyrTagTable.h"
 
@@ -46,7 +46,7 @@ bool VyrPackShells::Orient() {
         isAnyNew = true;
       } else if (turns_[to.pack] != turn) {
         if (isGiven(from.pack) && isGiven(to.pack)) return false;
-        throw VyrTopOpInError("TopOpInShellCannotBeOriented");
+        throw VyrCannotBeOriented();
       }
     }
   }

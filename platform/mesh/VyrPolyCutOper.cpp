@@ -321,7 +321,7 @@ void VyrPolyCutOper::PrepareCut(VyrPolyCuttingBody& cutting, const VyrListPtrVyr
     if (extrapolation_ || (dimension_ != 2 && sides_[1] == 0)) {
       throw VyrTopOpInError("TopOpIntHybOpInvalidSplitTrimInput_ERR_7560");
     }
-    throw VyrUnexpectedHybInput<VyrTopOpInError>("the bodies do not cut each other");
+    throw VyrUnexpectedHybInput<VyrTopOpInError>(kVyrNoCut);
   }
   for (const int i : {0, 1}) {
     if (extrapolation_ && sides_[i] != 0 && inputs[i + 1]->GetDimension() >= 2) cutting.CarryOn(inputs[i + 1]);

@@ -4,9 +4,9 @@
 
 #include "VyrBoundedWalk.h"
 #include "VyrCrvLimits.h"
+#include "VyrCutErrors.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
-#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceTree.h"
 #include "VyrMathConstants.h"
@@ -305,7 +305,7 @@ void VyrCellGroups::Fitting::Fit(const Use& from, const Use& to) {
   if (!senses_[to.cell]) {
     Place(to.cell, sense);
   } else if (senses_[to.cell] != sense && !(IsGiven(from.cell) && IsGiven(to.cell))) {
-    throw VyrTopOpInError("TopOpInShellCannotBeOriented");
+    throw VyrCannotBeOriented();
   }
 }
 

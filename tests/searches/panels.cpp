@@ -184,7 +184,8 @@ private:
         split->Run();
       } catch (const VyrError& error) {
         if (std::string(error.GetMsgId()).ends_with("7550")) return {};  // it only touches the panel
-        if (std::string(error.what()).ends_with("does not part the shell'") && PartsNothing(cutter, panel)) return {};
+        const bool isWhole = std::string(error.what()).find("does not part the shell") != std::string::npos;
+        if (isWhole && PartsNothing(cutter, panel)) return {};
         throw Workshop::Fault("R " + where + error.what());
       }
       halves[k] = split->GetResult();

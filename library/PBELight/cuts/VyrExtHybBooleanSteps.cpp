@@ -437,7 +437,8 @@ VyrBody* VyrExtHybBoolean::ComputeSplitByExtrapol(VyrBody* bodyToLay, VyrBody* w
   extrapolation->SetJournalFromEdges();
   extrapolation->Run();
   const VyrScratch<VyrBody> longer(GetFactory(), extrapolation->GetResult());
-  if (!longer.Get()) throw VyrUnexpectedHybInput("the cutting wire cannot be extrapolated");
+  if (!longer.Get())
+    throw VyrUnexpectedHybInput("the cutting wire cannot be extrapolated to the border of the shell: make it longer");
 
   // The shell itself stays as it is.
   const auto ofShell = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));

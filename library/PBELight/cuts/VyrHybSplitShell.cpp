@@ -88,7 +88,8 @@ void VyrHybSplitShell::DrawCuttingWire() {
       VyrHybSplitShellInitial(GetFactory(), &data, shell, splittingBody_, sideToKeep_, GetExtrapolHybMode(),
                               GetTolSplit(), doubts.found, KeepsHalfSpace(), eachByItself);
   if (!wire && !KeepsHalfSpace()) {
-    throw VyrUnexpectedHybInput<VyrTopOpInError>("the splitting body does not cut the shell");
+    throw VyrUnexpectedHybInput<VyrTopOpInError>(
+        "the splitting body does not cut the shell: they are apart or only touch");
   }
   bodyToSplit_ = shell;
   cuttingBody_ = wire;

@@ -360,7 +360,7 @@ void VyrHybTrimShell::CheckUncutCrossings(const Choices& choices) {
         if (!asked.emplace(face, other).second) continue;
         if (VyrDoFacesCross(static_cast<VyrFace*>(choices[0].cells[face + 1]),
                             static_cast<VyrFace*>(choices[1].cells[other + 1]))) {
-          throw VyrInvalidPosition("faces that stay cross each other");
+          throw VyrInvalidPosition("the cut ends inside both shells and parts neither: make one of them larger");
         }
       }
     }
