@@ -43,6 +43,8 @@ public:
   // The packs of disconnected shells that have no side get one. Those too narrow for a place of their own stay where
   // that closes the result. False when it stays open all the same: some side was told wrong.
   bool PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second);
+  // Whether regions common to both bodies were placed so that the result closes, which it may do in a wrong way, too.
+  bool HasPlacedCommon() const { return hasPlacedCommon_; }
   // Gives the cells that stay their senses for the result, where those of the first body, `ofFirst` many, come first.
   // What hangs together with them takes its sense from them, unless the bodies only touch. Other pieces of the second
   // body keep theirs, and turn round where they lie on the other side, as a cavity does, or are all that bounds what
@@ -60,6 +62,7 @@ private:
   const VyrBody* bodies_[2];
   short sides_[2];
   bool keepsCommon_;
+  bool hasPlacedCommon_ = false;
   std::optional<bool> isClosed_[2];
   std::optional<VyrMatterLocator> matter_[2];
 };

@@ -117,3 +117,10 @@ TEST_F(SteppedFits, PartAGroovedPinAlongItsRim) {
     EXPECT_NEAR(both, std::abs(MeasureVolume(whole)), 0.1);
   }
 }
+
+// What the halves and the dowel have in common closes the union in two ways, of which one holds the dowel twice.
+TEST_F(SteppedFits, PutADowelBetweenHalvesThatOverlapALittle) {
+  VyrBody* const low = BoredPlate({-20, -20, -10}, {{-0.0012803083, 0, -5}, 5, 10, 0});
+  VyrBody* const high = BoredPlate({-20, -20, -0.002}, {{0, -0.0005, -5}, 5, 10, 4.5687041});
+  ExpectFilled(Trim(low, high, 1, 1), {{0, 0, -5}, 4.9985, 10, 0.9137286}, 0);
+}

@@ -120,10 +120,11 @@ int VyrHybTrimShell::RunOperator() {
   if (!isSafe) return RunOnce();
   const auto run = [this] {
     const int answer = RunOnce();
-    if (attempt_.isFirst) return answer;
     // Of later attempts more are wrong.
+    if (attempt_.isFirst && !isDoubtful_) return answer;
     VyrBody* const made = GetStoredResult();
-    if (!VyrHasMatterOfTrim(made, *body1ToCut_, askedSides_[0], *body2ToCut_, askedSides_[1]) || !IsSound(made)) {
+    if (!VyrHasMatterOfTrim(made, *body1ToCut_, askedSides_[0], *body2ToCut_, askedSides_[1]) ||
+        (!attempt_.isFirst && !IsSound(made))) {
       throw VyrInvalidPosition(kVyrOpenSide);
     }
     return answer;
@@ -304,6 +305,7 @@ VyrHybTrimShell::Choices VyrHybTrimShell::PlaceAndSelect() {
   closedTrim_ =
       std::make_unique<VyrClosedTrim>(body1ToCutCopy_, body2ToCut_, sides[0], sides[1], GetKeepConfusion() != 0);
   if (!closedTrim_->PlaceRest(shells[0], shells[1])) RefuseSides();
+  isDoubtful_ = closedTrim_->HasPlacedCommon();
   Choices choices;
   std::array<Deferred, 2> deferred;
   for (const int i : {0, 1}) {

@@ -287,6 +287,7 @@ bool VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrV
   shells.PlaceRest();
   if (!AreClosed() || shells.IsResultClosed()) return true;
   shells.PlaceCommonByBorder();
+  hasPlacedCommon_ = true;
   return shells.IsResultClosed();
 }
 
