@@ -3,6 +3,7 @@
 // are cut, swept from a sketch, changed by moved faces or healed, lines on some faces of a solid, and sections that are
 // split; KIND=2 builds one kind only. SKIPS=2,3 leaves steps out, and VERBOSE=1 tells them.
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <memory>
@@ -58,10 +59,11 @@ public:
   }
 
   std::vector<Step> Build(int kind) {
-    constexpr void (Part::*kKinds[])() = {&Part::BuildSolid,  &Part::BuildSwept, &Part::BuildMoved,
-                                          &Part::BuildHealed, &Part::BuildLines, &Part::BuildSections};
+    constexpr std::array<void (Part::*)(), kNbKinds> kKinds{&Part::BuildSolid, &Part::BuildSwept,
+                                                            &Part::BuildMoved, &Part::BuildHealed,
+                                                            &Part::BuildLines, &Part::BuildSections};
     try {
-      (this->*kKinds[kind])();
+      (this->*kKinds.at(kind))();
     } catch (const std::string& fault) {
       steps_.back().fault = fault;
     }
