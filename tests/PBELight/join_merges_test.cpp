@@ -237,6 +237,18 @@ TEST_F(JoinMerges, AThirdSheetWithAGapNeedsLeave) {
   EXPECT_EQ(Count(joined), (Counts{1, 3, 10, 8}));
 }
 
+// Two blocks that touch along an edge: the four faces there, too.
+TEST_F(JoinMerges, FourSheetsWithGapsShareAnEdgeWithLeave) {
+  VyrListPtrVyrBody sheets = TakeApartAndSlip(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)), 0.002, 15);
+  sheets.Append(TakeApartAndSlip(Keep(MakeBox(*factory_, {10, 10, 0}, 10, 10, 10)), 0.002, 30));
+  const VyrBody* const joined = Join(sheets, 0.01, [](VyrHybAssemble& join) {
+    join.SetVolumeCreationMode(1);
+    SetNonManifoldAllowed(&join, 2);
+  });
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 12, 23, 14}));
+}
+
 TEST_F(JoinMerges, ATubeClosesAHoleAcrossItsCuts) {
   // Its two seams do not meet the two vertices of the hole.
   const VyrMathAxis axis({15, 15, 0.004}, {0.6, 0.8, 0}, {-0.8, 0.6, 0});

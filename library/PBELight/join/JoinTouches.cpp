@@ -79,10 +79,11 @@ void JoinTouches::Run() {
     SortLayers(places);
     const std::vector<int> senses = FindMatter(places);
     for (const Place& place : places) {
-      if (!place.isExact) PairAnew(place, senses);
+      if (!place.isShared) PairAnew(place, senses);
     }
   }
   KeepSunkSolidsTogether();
+  if (MayShareWithGap()) return;
   // Those that come new are whole.
   for (std::size_t i = 0, count = cells_.GetVertices().size(); i < count; ++i) PartVertex(*cells_.GetVertices()[i]);
 }
@@ -143,7 +144,7 @@ std::vector<JoinTouches::Place> JoinTouches::FindPlaces() const {
       std::size_t nbFaces = 0;
       for (const Way& way : place.ways) nbFaces += way.edge->GetFaceBorders().size();
       if (nbFaces < 4 || nbFaces % 2 == 1) continue;
-      place.isExact = place.ways.size() == 1 && !hasGap;
+      place.isShared = place.ways.size() == 1 && (!hasGap || MayShareWithGap());
       std::vector<VyrHybNewVertex*> ends;
       for (const Way& way : place.ways) {
         way.edge->Visit(stamp);
@@ -154,7 +155,7 @@ std::vector<JoinTouches::Place> JoinTouches::FindPlaces() const {
       if (!place.around.empty()) places.push_back(place);
     }
   }
-  if (std::ranges::all_of(places, &Place::isExact)) places.clear();
+  if (std::ranges::all_of(places, &Place::isShared)) places.clear();
   return places;
 }
 
@@ -429,6 +430,10 @@ bool JoinTouches::HaveSunk(const VyrHybNewFace& a, const VyrHybNewFace& b, VyrSi
   const auto crossWithin = [&](double depth) { return VyrCrossWithin(first, second, *crossings.Get(), depth); };
   return contact && *contact != VyrCheckDiagnosis::kTouch && !crossWithin(gap + cells_.GetResolution()) &&
          crossWithin(cells_.GetJoin().GetTolerance());
+}
+
+bool JoinTouches::MayShareWithGap() const {
+  return cells_.GetJoin().GetNonManifoldAllowed_InternalValue() > 1;
 }
 
 bool JoinTouches::HasGap(const VyrHybNewVertex& vertex) const {

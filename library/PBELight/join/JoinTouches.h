@@ -38,7 +38,7 @@ private:
     std::vector<Way> ways;
     std::vector<Use> around;
     // The faces have a common edge, which is well. It only helps to tell where matter is.
-    bool isExact = false;
+    bool isShared = false;
     const Use& GetNext(std::size_t i) const { return around[(i + 1) % around.size()]; }
   };
 
@@ -72,6 +72,8 @@ private:
   bool HaveSunk(const Touch& touch, VyrSideBySide& views) const;
   bool HaveSunk(const VyrHybNewFace& a, const VyrHybNewFace& b, VyrSideBySide& views) const;
 
+  // Where the caller allows that more than two faces meet within the tolerance, what they share stays one.
+  bool MayShareWithGap() const;
   bool HasGap(const VyrHybNewVertex& vertex) const;
   // One vertex for each round of faces that hang together there.
   void PartVertex(VyrHybNewVertex& vertex);
