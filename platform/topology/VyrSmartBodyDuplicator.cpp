@@ -54,6 +54,7 @@ public:
         CopyAllCells();
       } else {
         ChooseCells();
+        ForgetFormerDomains();
         for (VyrCell* cell : cells_) NeedImage(cell);
       }
       for (const VyrBody* from : sources_) {
@@ -233,6 +234,19 @@ private:
     if (!chosen_.Insert(cell->GetTag())) return;
     if (GetImage(cell)) images_[cell->GetTag()] = nullptr;
     seeds_.Append(cell);
+  }
+
+  // One that an earlier run has copied, for another body, has no place for what gets a copy only now.
+  void ForgetFormerDomains() {
+    if (!duplicator_.hasRun_) return;
+    for (const VyrBody* from : sources_) {
+      for (const VyrUse& domain : from->GetUses()) {
+        if (!images_.Get(domain.held->GetTag())) continue;
+        for (const VyrUse& use : domain.held->GetUses()) {
+          if (IsChosen(static_cast<VyrCell*>(use.held))) images_[domain.held->GetTag()] = nullptr;
+        }
+      }
+    }
   }
 
   bool IsChosen(const VyrCell* cell) const { return copiesAll_ || chosen_.Contains(cell->GetTag()); }

@@ -254,6 +254,31 @@ TEST_F(DuplicationTest, OriginalsThatShareCellsShareTheirCopies) {
   }
 }
 
+TEST_F(DuplicationTest, WhatAFormerRunSharedIsCopiedForAnotherBodyWithTheSameShell) {
+  VyrBody *const other = factory_->CreateBody(), *const receiver = factory_->CreateBody();
+  other->AddDomain(body_->GetDomain(1));
+  VyrSmartBodyDuplicator duplicator(factory_, nullptr, body_, receiver);
+  duplicator.Run();
+  left_->Touch(other);
+  duplicator.AddInitialBody(other);
+  duplicator.Run();
+  EXPECT_NE(duplicator.GetImage(left_), left_);
+  EXPECT_TRUE(duplicator.GetImage(left_)->IsIn(receiver));
+}
+
+TEST_F(DuplicationTest, ABodyIsFilledInPlaceAgainAndAgain) {
+  factory_->CreateBody()->AddDomain(body_->GetDomain(1));
+  VyrSmartBodyDuplicator duplicator(factory_, nullptr, body_, body_);
+  for (const int vertex : {1, 3, 5}) {
+    cells_.Vertex(vertex)->Touch(body_);
+    duplicator.AddInitialBody(body_);
+    duplicator.Run();
+    EXPECT_NE(duplicator.GetImage(cells_.Vertex(vertex)), cells_.Vertex(vertex));
+    EXPECT_TRUE(duplicator.GetImage(cells_.Vertex(vertex))->IsIn(body_));
+    EXPECT_EQ(body_->GetNbCells(0), 6);
+  }
+}
+
 TEST_F(DuplicationTest, CellsOfAnotherFactoryHaveNoImage) {
   VyrSmartBodyDuplicator duplicator(factory_, nullptr, body_, factory_->CreateBody());
   duplicator.Run();
