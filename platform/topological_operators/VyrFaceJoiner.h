@@ -38,8 +38,12 @@ private:
   void ForbidAcross(const VyrListPtrVyrEdge& removable);
   void ForbidAcrossSlits(const VyrHashTable<VyrCell>& edges);
   void ForbidAcrossTouches();
+  // Edges in the order in which they are tried.
+  using Ranked = std::vector<std::pair<int, VyrEdge*>>;
   // Those whose ends go with them come first.
-  VyrListPtrVyrEdge SortByEnds(const VyrListPtrVyrEdge& edges) const;
+  Ranked RankByEnds(const VyrListPtrVyrEdge& edges) const;
+  // Of these, the ones that meet others which are left come last.
+  void RankByOthers(Ranked& edges);
   void Forbid(VyrFace* a, VyrFace* b);
   void TryToJoin(int a, int b);
   void JoinFaces(Group& group, const VyrListPtrVyrEdge& removable);

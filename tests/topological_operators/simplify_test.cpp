@@ -1,4 +1,5 @@
 #include "BodyMeasures.h"
+#include "Cutting.h"
 #include "FactoryGuard.h"
 #include "PatchBody.h"
 #include "SurfaceSamples.h"
@@ -19,6 +20,9 @@
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSimplifyOperator.h"
+#include "VyrSphere.h"
+#include "VyrTopBooleanOperator.h"
+#include "VyrTopCutting.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -111,6 +115,22 @@ TEST_F(Simplify, ClosedWallsKeepTheLinesWhoseEndsStayAnyway) {
     }
     EXPECT_EQ(Run(wall), (std::vector{6, 8, 2})) << notched;
   }
+}
+
+// A pin with a round end, parted by a plane: both still have their lines in common.
+TEST_F(Simplify, APartedWallGetsBackTheLinesThatGoOnBeyondItsRim) {
+  PatchBody parts(*factory_);
+  parts.AddPatches(factory_->CreateCylinder(VyrMathAxis(), 2, 0, Vyr2PI, 0, 4), 2, 1);
+  parts.AddPatches(factory_->CreateSphere(VyrMathAxis({0, 0, 4}), 2, 0, Vyr2PI, 0, VyrPIBY2), 2, 1);
+  VyrBody* const pin = Keep(parts.MakeShell());
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {1, -9, -9}, {0, 18, 0}, {0, 0, 18}));
+  VyrTopBooleanOperator intersect(factory_);
+  VyrBody* const cutting = Keep(intersect.IntersectShells(pin, sheet, nullptr, nullptr, 0, nullptr));
+  VyrTopCutting::DesactivateCutting(cutting);
+  const CutCopy parted(pin, cutting);
+  EXPECT_GT(parted.GetBody()->GetNbCells(2), 4);
+  VyrSimplifyOperator(factory_, nullptr, parted.GetBody()).Run();
+  EXPECT_EQ(Count(parted.GetBody()), Count(pin));
 }
 
 // One of the vertices stands where the circle starts.

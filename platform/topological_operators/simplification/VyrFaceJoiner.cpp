@@ -271,13 +271,21 @@ void VyrFaceJoiner::Remove(const VyrListPtrVyrEdge& edges) {
   }
   ForbidAcross(edges);
   ForbidAcrossTouches();
-  const VyrListPtrVyrEdge sorted = SortByEnds(edges);
-  for (const bool alongSeam : {false, true}) {
-    for (VyrEdge* const edge : sorted) {
-      VyrFace *a, *b;
-      if (GetFaces(edge, within_, a, b) && RunsAlongSeam(edge, a) == alongSeam) TryToJoin(FindGroup(a), FindGroup(b));
+  const auto join = [this](const VyrEdge* edge) {
+    VyrFace *a, *b;
+    if (GetFaces(edge, within_, a, b)) TryToJoin(FindGroup(a), FindGroup(b));
+  };
+  Ranked alongSeam;
+  for (const auto& [rank, edge] : RankByEnds(edges)) {
+    VyrFace *a, *b;
+    if (GetFaces(edge, within_, a, b) && RunsAlongSeam(edge, a)) {
+      alongSeam.emplace_back(rank, edge);
+    } else {
+      join(edge);
     }
   }
+  RankByOthers(alongSeam);
+  for (const auto& [rank, edge] : alongSeam) join(edge);
   for (std::size_t i = 0; i < groups_.size(); ++i) {
     if (groups_[i].faces.Size() > 1) JoinFaces(groups_[i], edges);
   }
@@ -356,7 +364,7 @@ void VyrFaceJoiner::ForbidAcrossTouches() {
 }
 
 // Of the edges that divide a closed surface some must stay. Best they do so where their ends stay anyway.
-VyrListPtrVyrEdge VyrFaceJoiner::SortByEnds(const VyrListPtrVyrEdge& edges) const {
+VyrFaceJoiner::Ranked VyrFaceJoiner::RankByEnds(const VyrListPtrVyrEdge& edges) const {
   constexpr int kSmooth = 2;
   VyrHashTable<VyrCell> removable;
   for (VyrEdge* const edge : edges) removable.Insert(edge);
@@ -375,14 +383,27 @@ VyrListPtrVyrEdge VyrFaceJoiner::SortByEnds(const VyrListPtrVyrEdge& edges) cons
     if (isNew) found->second = isFree(end);
     return found->second;
   };
-  std::vector<std::pair<int, VyrEdge*>> ranked;
+  Ranked ranked;
   for (VyrEdge* const edge : edges) {
     ranked.emplace_back(-mayGo(edge->GetStartVertex()) - mayGo(edge->GetEndVertex()), edge);
   }
-  std::ranges::stable_sort(ranked, {}, &std::pair<int, VyrEdge*>::first);
-  VyrListPtrVyrEdge sorted;
-  for (const auto& [rank, edge] : ranked) sorted.Append(edge);
-  return sorted;
+  std::ranges::stable_sort(ranked, {}, &Ranked::value_type::first);
+  return ranked;
+}
+
+// Where a pin ends in half a ball, the lines on both meet: a cut leaves others that end at the rim.
+void VyrFaceJoiner::RankByOthers(Ranked& edges) {
+  std::unordered_map<const VyrVertex*, int> left;
+  for (const auto& [rank, edge] : edges) {
+    VyrFace *a, *b;
+    if (!GetFaces(edge, within_, a, b) || FindGroup(a) == FindGroup(b)) continue;
+    for (const VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) ++left[end];
+  }
+  for (auto& [rank, edge] : edges) {
+    constexpr int kEnds = 2;
+    rank = rank * (kEnds + 1) + (left[edge->GetStartVertex()] > 1) + (left[edge->GetEndVertex()] > 1);
+  }
+  std::ranges::stable_sort(edges, {}, &Ranked::value_type::first);
 }
 
 void VyrFaceJoiner::Forbid(VyrFace* a, VyrFace* b) {
