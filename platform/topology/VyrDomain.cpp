@@ -177,38 +177,90 @@ VyrTrailStep GetStepOf(const VyrUse& use) {
                          : VyrTrailStep{edge.GetStartVertex(), edge.GetEndVertex()};
 }
 
-// Senses that were not given, of edges that stand in any order: each goes on from a neighbour that has one.
-void ChainSenses(const VyrUseList& uses, const std::vector<VyrUse*>& notGiven) {
-  std::unordered_map<const VyrVertex*, std::vector<VyrUse*>> waitingAt;
-  std::unordered_set<VyrUse*> waiting;
-  for (VyrUse* const use : notGiven) {
-    waiting.insert(use);
-    use->sense = 1;
-    waitingAt[GetStepOf(*use).from].push_back(use);
-    waitingAt[GetStepOf(*use).to].push_back(use);
-  }
-  std::vector<VyrUse*> known;
-  const auto goOn = [&](const VyrVertex* vertex, bool startsThere) {
-    for (VyrUse* const use : std::exchange(waitingAt[vertex], {})) {
-      if (waiting.erase(use) == 0) continue;
-      if ((startsThere ? GetStepOf(*use).from : GetStepOf(*use).to) != vertex) use->sense = -1;
-      known.push_back(use);
+// Gives senses to edges that have none and stand in any order: each vertex is left as often as it is reached, but for
+// the two ends, so that one way leads through all of them.
+class SenseChain {
+public:
+  SenseChain(const VyrUseList& uses, const std::vector<VyrUse*>& notGiven)
+      : notGiven_(notGiven), isFree_(static_cast<int>(notGiven.size()) == uses.Size()) {
+    for (VyrUse* const use : notGiven) {
+      use->sense = kWaiting;
+      for (const VyrVertex* const end : {GetStepOf(*use).from, GetStepOf(*use).to}) places_[end].edges.push_back(use);
     }
+    for (const VyrUse& use : uses) {
+      if (use.sense == kWaiting) continue;
+      --places_[GetStepOf(use).from].excess;
+      ++places_[GetStepOf(use).to].excess;
+    }
+  }
+
+  void Run() {
+    for (const VyrUse* const use : notGiven_) Walk(GetStepOf(*use).from);
+    for (const VyrUse* const use : notGiven_) {
+      const VyrTrailStep step = GetStepOf(*use);
+      for (const VyrVertex* const end : {step.from, step.to}) {
+        while (std::abs(places_[end].excess) > 1 && TurnNearestWay(end)) {
+        }
+      }
+    }
+    // Where nothing else tells, the first one keeps its own.
+    if (!isFree_ || notGiven_.front()->sense == 1) return;
+    for (VyrUse* const use : notGiven_) use->sense *= -1;
+  }
+
+private:
+  static constexpr short kWaiting = 2;
+  struct Place {
+    std::vector<VyrUse*> edges;
+    std::size_t next = 0;  // of those edges
+    int excess = 0;        // edges that end here, less those that begin
   };
-  for (VyrUse& use : uses) {
-    if (!waiting.contains(&use)) known.push_back(&use);
-  }
-  for (std::size_t next = 0, left = 0; next < known.size() || left < notGiven.size();) {
-    if (next == known.size()) {
-      if (waiting.erase(notGiven[left]) > 0) known.push_back(notGiven[left]);
-      ++left;
-      continue;
+
+  void Walk(const VyrVertex* at) {
+    --places_[at].excess;
+    while (VyrUse* const use = TakeEdge(places_[at])) {
+      const VyrTrailStep step = GetStepOf(*use);
+      use->sense = step.from == at ? 1 : -1;
+      at = step.from == at ? step.to : step.from;
     }
-    const VyrTrailStep step = GetStepOf(*known[next++]);
-    goOn(step.to, true);
-    goOn(step.from, false);
+    ++places_[at].excess;
   }
-}
+  static VyrUse* TakeEdge(Place& place) {
+    while (place.next < place.edges.size()) {
+      if (VyrUse* const use = place.edges[place.next++]; use->sense == kWaiting) return use;
+    }
+    return nullptr;
+  }
+
+  // Between a vertex and the nearest one that has too many edges of the other kind. False when there is none.
+  bool TurnNearestWay(const VyrVertex* vertex) {
+    const int sign = places_[vertex].excess > 0 ? 1 : -1;
+    std::unordered_map<const VyrVertex*, VyrUse*> reached{{vertex, nullptr}};
+    std::vector<const VyrVertex*> found{vertex};
+    for (std::size_t i = 0; i < found.size(); ++i) {
+      const VyrVertex* at = found[i];
+      if (places_[at].excess * sign < 0) {
+        places_[vertex].excess -= 2 * sign;
+        places_[at].excess += 2 * sign;
+        while (VyrUse* const use = reached[at]) {
+          at = sign > 0 ? GetStepOf(*use).to : GetStepOf(*use).from;
+          use->sense *= -1;
+        }
+        return true;
+      }
+      for (VyrUse* const use : places_[at].edges) {
+        const VyrTrailStep step = GetStepOf(*use);
+        const VyrVertex* const next = sign > 0 ? step.from : step.to;
+        if (reached.try_emplace(next, use).second) found.push_back(next);
+      }
+    }
+    return false;
+  }
+
+  const std::vector<VyrUse*>& notGiven_;
+  std::unordered_map<const VyrVertex*, Place> places_;
+  const bool isFree_;
+};
 
 // All edges have a sense, and each begins where the one before it ends.
 bool IsInOrder(const VyrUseList& uses, bool isClosed) {
@@ -264,7 +316,7 @@ void VyrDomain::Completed(int, const char*, VyrTopData*) {
   readSteps();
   if (std::any_of(steps.begin(), steps.end(), [](const VyrTrailStep& step) { return !step.from || !step.to; })) return;
   if (!VyrIsTrail(steps) && !notGiven.empty()) {
-    ChainSenses(GetUses(), notGiven);
+    SenseChain(GetUses(), notGiven).Run();
     readSteps();
   }
   if (!VyrIsTrail(steps)) {

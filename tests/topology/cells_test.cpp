@@ -94,23 +94,30 @@ TEST_F(Cells, AWireIsChainedFromItsEdges) {
   }
 }
 
-// A ring with a tail that leaves it, or leads into it.
-TEST_F(Cells, AWireInTheFormOfASixIsChainedFromAnyOrder) {
-  for (const bool tailLeaves : {true, false}) {
-    std::vector<std::pair<int, int>> ways{{1, 2}, {2, 3}, {3, 1}, tailLeaves ? std::pair(1, 4) : std::pair(4, 1)};
-    std::sort(ways.begin(), ways.end());
-    do {
-      VyrBody* const body = Keep(factory_->CreateBody());
-      BareCells cells(body);
-      VyrWire* const wire = body->CreateWire();
-      body->AddDomain(wire);
-      for (const auto& [from, to] : ways) wire->AddCell(cells.Edge(from, to));
-      wire->Completed();
-      for (int i = 1; i < 4; ++i) {
-        EXPECT_EQ(static_cast<VyrEdge*>(wire->GetCell(i))->GetEndVertex(),
-                  static_cast<VyrEdge*>(wire->GetCell(i + 1))->GetStartVertex());
-      }
-    } while (std::next_permutation(ways.begin(), ways.end()));
+// A ring with a tail that leaves it, or leads into it, and an eight; each with senses that were given to all edges, to
+// the first two or to none.
+TEST_F(Cells, AWireThatMeetsItselfIsChainedFromAnyOrder) {
+  using Ways = std::vector<std::pair<int, int>>;
+  const Ways ring{{1, 2}, {2, 3}, {3, 1}};
+  for (const Ways& rest : {Ways{{1, 4}}, Ways{{4, 1}}, Ways{{1, 4}, {4, 5}, {5, 1}}}) {
+    for (const int nbGiven : {6, 2, 0}) {
+      Ways ways = ring;
+      ways.insert(ways.end(), rest.begin(), rest.end());
+      std::sort(ways.begin(), ways.end());
+      do {
+        VyrBody* const body = Keep(factory_->CreateBody());
+        BareCells cells(body);
+        VyrWire* const wire = body->CreateWire();
+        body->AddDomain(wire);
+        for (const auto& [from, to] : ways) wire->AddCell(cells.Edge(from, to), wire->GetNbCells() < nbGiven ? 1 : 2);
+        wire->Completed();
+        for (int i = 1; i <= wire->GetNbCells(); ++i) {
+          short sense = 0;
+          const auto* const edge = static_cast<VyrEdge*>(wire->GetCell(i, &sense));
+          ASSERT_EQ(wire->GetVertex(i - 1), sense == 1 ? edge->GetStartVertex() : edge->GetEndVertex()) << nbGiven;
+        }
+      } while (std::next_permutation(ways.begin(), ways.end()));
+    }
   }
 }
 
