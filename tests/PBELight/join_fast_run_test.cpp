@@ -146,8 +146,13 @@ protected:
 
 TEST_F(JoinFastRun, GivesWhatAFullRunGives) {
   ASSERT_EQ(Count(left_).faces, 18);
+  VyrBody* const withSheet = Keep(factory_->CreateBody());
+  for (const VyrBody* const body : {left_, Keep(MakeSheet(*factory_, {0, 0, 100}, {10, 0, 0}, {0, 10, 0}))}) {
+    withSheet->AddDomain(body->GetDomain(1));
+  }
   const Row rows[] = {
       {"nothing", {left_, right_}, ""},
+      {"a sheet apart", {withSheet, right_}, ""},
       {"a hole in a face", {Pierce(left_, 15, 25, 2), right_}, ""},
       {"a hole where faces meet", {left_, Pierce(right_, 50, 30, 2)}, "A collision detected with one Appeared  edge."},
       {"a hole in a face that was joined", {Pierce(left_, 25, 25, 2), right_}, "One Face border has disapeared."},
@@ -197,6 +202,24 @@ TEST_F(JoinFastRun, ClosedShellsBecomeVolumesAgain) {
   EXPECT_EQ(result->GetDimension(), 3);
   EXPECT_EQ(result->GetNbCells(2), oldResult->GetNbCells(2) + 1);
   EXPECT_NEAR(MeasureVolume(result), 1000, 1e-6);
+}
+
+// A wall on an inner edge of a panel, which solids would share with it.
+TEST_F(JoinFastRun, WhatSolidsShareNeedsAFullRun) {
+  VyrBody* const panel = Join(KeepAll(MakeGridOfSheets(*factory_, 3)), kTolerance);
+  VyrBody* const far = Keep(MakeSheet(*factory_, {100, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const withWall = Keep(factory_->CreateBody());
+  for (const VyrBody* const body : {far, Keep(MakeSheet(*factory_, {10, 10, 0}, {0, 10, 0}, {0, 0, 10}))}) {
+    withWall->AddDomain(body->GetDomain(1));
+  }
+  const auto wantVolumes = [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); };
+  VyrBody* const oldResult = Join({panel, far}, kTolerance, wantVolumes);
+  const VyrRef<VyrKroJournalList> oldJournal = journal_;
+  const VyrListPtrVyrBody inputs{panel, withWall};
+  const std::unique_ptr<VyrHybAssemble> join = MakeJoin(inputs, kTolerance, wantVolumes);
+  join->GetContextForFastRun(1)->GetExtensible()->SetRuns({panel, far}, inputs, {oldResult}, {oldJournal.get()});
+  const VyrBody* const result = RunJoin(*join, inputs);
+  EXPECT_EQ(Count(result), Count(Join(inputs, kTolerance, wantVolumes)));
 }
 
 TEST_F(JoinFastRun, WiresAmongTheSheetsStay) {

@@ -198,12 +198,16 @@ std::string VyrTopJoinContextForFastRunExt::FindCollision() {
     std::vector<VyrMathBox> boxes;
   } kinds[] = {{"Appeared ", {}, {}}, {"Persistent ", {}, {}}};
   const VyrListPtrVyrBody &before = *GetOldInputList(), &now = *GetNewInputList();
+  // Solids share edges where they touch, and so may sheets when the caller allows it.
+  const VyrHybNewAssembleShell* const join = GetJoin();
+  const bool joinsInnerEdges =
+      join && (join->GetVolumeCreationMode() == 1 || join->GetNonManifoldAllowed_InternalValue() > 1);
   for (int i = 1; i <= now.Size(); ++i) {
     VyrMathBox own;
     now[i]->GetBoundingBox(own);
     if (!own.IsIntersecting(around, tolerance_)) continue;
     for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(now[i])) {
-      if (edge->GetNbBoundedCells(now[i]) != 1) continue;
+      if (edge->GetNbBoundedCells(now[i]) != 1 && !joinsInnerEdges) continue;
       const bool isNew = before[i] != now[i] && GetMultiPAD()->Get(i)->Is(edge, VyrPAD::kAppeared);
       Borders& kind = kinds[isNew ? 0 : 1];
       kind.edges.Append(edge);
@@ -227,18 +231,42 @@ std::string VyrTopJoinContextForFastRunExt::FindCollision() {
 
 // ---- Update
 
+std::vector<VyrListPtrVyrCell> VyrTopJoinContextForFastRunExt::FindOldShells(int input, ShellChange& change) const {
+  const VyrPAD& pad = *GetMultiPAD()->Get(input);
+  const VyrBody& now = *pad.GetBody(2);
+  std::vector<VyrListPtrVyrCell> oldShells;
+  for (int i = 1; i <= now.GetNbDomains(); ++i) {
+    VyrDomain* const domain = now.GetDomain(i);
+    VyrListPtrVyrCell faces;
+    domain->GetAllCells(faces, 2);
+    const auto isNew = [&pad](const VyrCell* face) { return pad.Is(face, VyrPAD::kAppeared); };
+    if (now.GetNbDomains() > 1 && domain->GetDimension() == 2 && std::ranges::all_of(faces, isNew) &&
+        IsCoherent(now, faces)) {
+      change.added.Append(domain);
+    } else {
+      oldShells.push_back(faces);
+    }
+  }
+  return oldShells;
+}
+
 const char* VyrTopJoinContextForFastRunExt::FindShellChange(int input, ShellChange& change) const {
   const VyrPAD& pad = *GetMultiPAD()->Get(input);
   const VyrBody &before = *pad.GetBody(1), &now = *pad.GetBody(2), &result = *GetOldResult(1);
   // What hangs together in one shell does so in the result, and all of it turns together.
-  for (const VyrBody* const body : {&before, &now}) {
-    VyrListPtrVyrCell faces;
-    body->GetAllCells(faces, 2);
-    if (body->GetNbDomains() != 1 || !IsCoherent(*body, faces)) return "An input has several shells.";
+  VyrListPtrVyrCell faces;
+  before.GetAllCells(faces, 2);
+  const std::vector<VyrListPtrVyrCell> oldShells = FindOldShells(input, change);
+  if (before.GetNbDomains() != 1 || !IsCoherent(before, faces) || oldShells.size() != 1 ||
+      !IsCoherent(now, oldShells[0])) {
+    return "An input has several shells.";
   }
   if (IsTurned(input)) return "A shell was turned round.";
   change.gone = pad.GetElements(VyrPAD::kDisappeared, VyrPAD::kFaces);
   change.coming = pad.GetElements(VyrPAD::kAppeared, VyrPAD::kFaces);
+  for (const VyrDomain* const added : change.added) {
+    for (const VyrUse& use : added->GetUses()) change.coming.Remove(static_cast<VyrCell*>(use.held));
+  }
   if (change.gone.Size() == 0 && change.coming.Size() == 0) return nullptr;
   if (pad.GetCount(VyrPAD::kPersistent, VyrPAD::kFaces) == 0 || change.gone.Size() == 0) {
     return "New faces have no place in the old result.";
@@ -310,6 +338,13 @@ VyrKroJournalList* VyrTopJoinContextForFastRunExt::RunFastUpdate(VyrBody& result
     if (isChanged && needsFreeShells && shell->IsClosed() && !own->IsClosed()) {
       SetFastRunStatusImpossible("A volume was opened.");
       return nullptr;
+    }
+  }
+  for (const ShellChange& change : changes) {
+    for (const VyrDomain* const added : change.added) {
+      VyrShell* const shell = result.CreateShell();
+      for (const VyrUse& use : added->GetUses()) shell->AddCell(static_cast<VyrCell*>(use.held), use.sense);
+      result.AddDomain(shell);
     }
   }
   // Nothing that it names as an origin has gone.
