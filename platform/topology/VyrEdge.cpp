@@ -325,11 +325,12 @@ void VyrEdge::TakeMember(VyrCurve* curve) {
 namespace {
 
 // The uses of an edge in the borders of a face, in the order of these. Found from the edge, since a face may have
-// thousands of holes; only what has been removed must be asked for its borders.
+// thousands of holes, unless the edge has a long history; what has been removed must be asked for its borders, too.
 VyrUseList::Few GetUsesIn(const VyrEdge& edge, const VyrFace* face) {
   VyrUseList::Few uses;
   if (!face) return uses;
-  if (face->IsDeleted()) {
+  const bool isOldEdge = edge.GetHolders().IsLong() && face->GetNbDomains() < edge.GetHolders().Size();
+  if (face->IsDeleted() || isOldEdge) {
     for (VyrDomain* const domain : VyrDomainsOf(face)) {
       for (VyrUse* const use : domain->GetUsesOf(&edge)) uses.push_back(use);
     }

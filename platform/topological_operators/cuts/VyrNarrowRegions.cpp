@@ -99,12 +99,14 @@ bool VyrNarrowRegions::IsWithoutWidth(const VyrSurface* surface, const VyrListPt
   const double resolution = longest->GetTolerance().GetResolution();
   const bool hasShort = *std::ranges::min_element(lengths) < VyrContactNodes::kReach * resolution;
   if (border.Size() > 3 && !longest->IsPolyhedral() && hasShort) return false;
-  // No other face has to follow where a free border gives way.
-  const double width = (longest->GetNbBoundedCells(body_) == 1 ? kVyrAlongEdge : kVyrOnePlace) * resolution;
-  const auto runsAlong = [&](const VyrEdge* edge) {
-    return edge == longest || RunsAlongOn(surface, *edge, *longest, width);
+  const auto runAlong = [&](double width) {
+    return std::ranges::all_of(border, [&](const VyrEdge* edge) {
+      return edge == longest || RunsAlongOn(surface, *edge, *longest, width * resolution);
+    });
   };
-  return std::ranges::count(border, longest) == 1 && std::ranges::all_of(border, runsAlong);
+  if (std::ranges::count(border, longest) != 1 || !runAlong(kVyrAlongEdge)) return false;
+  // No other face has to follow where a free border gives way.
+  return longest->GetNbBoundedCells(body_) == 1 || runAlong(kVyrOnePlace);
 }
 
 VyrListPtrVyrEdge VyrNarrowRegions::GetUnited(VyrEdge* edge) const {
