@@ -22,6 +22,7 @@ private:
 
   bool FindNode(double t, VyrTraceNode& node) const;
   VyrTraceNode FindEnd(VyrTraceNode inside, double outside) const;
+  VyrTraceNode LeadToSide(const VyrTraceNode& from, VyrTraceNode end) const;
   void LeadIntoPole(VyrTraceNode& end, const VyrTraceNode& near, const VyrTraceNode& far) const;
   void Refine(std::vector<VyrTraceNode>& nodes) const;
   bool RunsBack(const VyrTraceNode& node) const;

@@ -629,4 +629,18 @@ TEST_F(GeodesicParallel, OfAnArcBesideACorner) {
   }
 }
 
+// Four faces meet in a corner beside a fillet, and the line runs right through it.
+TEST_F(GeodesicParallel, KeepsItsLengthInACorner) {
+  PatchBody parts(*factory_);
+  VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  floor->SetLimits({VyrSurParam(0, 0, floor), VyrSurParam(20, 20, floor)});
+  parts.AddPatches(floor, 2, 2);
+  const VyrMathAxis axis({20, 20, 5}, {0, 0, -1}, {1, 0, 0}, {0, -1, 0});
+  parts.AddPatches(factory_->CreateCylinder(axis, 5, 0, VyrPIBY2, 0, 20), 2, 2, -1);
+  VyrBody* const line =
+      Offset(Keep(MakePolyline(*factory_, {{1, 5, 0}, {14, 18, 0}})), Keep(parts.MakeShell()), 2 * std::sqrt(2), -1);
+  ASSERT_TRUE(line);
+  EXPECT_NEAR(MeasureLength(line), 13 * std::sqrt(2), 1e-4);
+}
+
 }  // namespace

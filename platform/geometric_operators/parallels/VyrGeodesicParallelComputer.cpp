@@ -42,12 +42,34 @@ bool VyrGeodesicParallelComputer::FindNode(double t, VyrTraceNode& node) const {
 
 // The last parameter with an answer, between one with and one without.
 VyrTraceNode VyrGeodesicParallelComputer::FindEnd(VyrTraceNode inside, double outside) const {
+  const VyrTraceNode from = inside;
   const double exactness = surface_->GetTolerance().GetResolution() / 100;
   while (std::abs(outside - inside.x[0]) > exactness && function_->ContinueDichotomy(inside.x[0], outside)) {
     const double middle = (inside.x[0] + outside) / 2;
     if (!FindNode(middle, inside)) outside = middle;
   }
-  return inside;
+  return LeadToSide(from, inside);
+}
+
+// Lines that come over a border within the resolution of its corner are taken to end on the face behind that: so much
+// is missing from a parallel that runs through the corner.
+VyrTraceNode VyrGeodesicParallelComputer::LeadToSide(const VyrTraceNode& from, VyrTraceNode end) const {
+  const double length = from.point.DistanceTo(end.point), resolution = surface_->GetTolerance().GetResolution();
+  if (length <= resolution || IsAcrossSeam(from, end)) return end;
+  double low[2], high[2], least = resolution / length;
+  surfaceLimits_.GetExtremities(low[0], low[1], high[0], high[1]);
+  bool isBeside = false;
+  for (const int k : {0, 1}) {
+    const double way = end.x[k + 1] - from.x[k + 1], left = (way > 0 ? high : low)[k] - end.x[k + 1];
+    if (way == 0 || left / way < 0 || left / way > least) continue;
+    least = left / way;
+    isBeside = true;
+  }
+  if (!isBeside) return end;
+  for (const int k : {0, 1, 2}) end.x[k] += least * (end.x[k] - from.x[k]);
+  end.x[0] = std::clamp(end.x[0], guideLimits_.GetLow().GetParam(), guideLimits_.GetHigh().GetParam());
+  end.point = surface_->EvalPoint({end.x[1], end.x[2], surface_});
+  return end;
 }
 
 // The function's derivative leads on as the guide does; where its lines have crossed each other their ends run back. In
