@@ -254,7 +254,7 @@ if ( S = Manager->CreateRqlScenario( "XXX", "XXX.NKro" ) )
   DumpOptions(out);
   out << R"(  }
 
-  // ---- 
+  // -----------------------
 
   S->SetYrkRqlOperator(Operator);
   Manager->Run(S);
