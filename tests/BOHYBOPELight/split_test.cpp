@@ -515,24 +515,28 @@ TEST_F(Splits, WarnWhereBodiesTouch) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
   VyrBody* const tube = Keep(Cylinder(AxisAt({5, -5, 3}, kZ, kX), 3, 20)(*factory_));
   EXPECT_EQ(SplitShell(sheet, tube, -1), nullptr);  // no part is inside
-  const Front op = MakeShellSplit(sheet, tube, 1);
-  op->SetWarningMode(VyrKroWarningOn);
-  const VyrBody* const result = Run(*op, {sheet, tube});
-  ASSERT_TRUE(result);
-  EXPECT_EQ(result->GetNbCells(2), 2);
-  EXPECT_NEAR(MeasureArea(result), 100, 1e-6);
-  EXPECT_TRUE(op->IsResultTangentDesign());
-  const std::unique_ptr<VyrTopOpInError> warnings(op->GetWarning());
-  ASSERT_TRUE(warnings);
-  VyrListPtr<VyrKroDiagnosis> diagnoses;
-  warnings->GetDiagnosisList(diagnoses, 1);
-  VyrListPtrVyrBody located, others;
-  for (const VyrKroDiagnosis* const diagnosis : diagnoses) {
-    EXPECT_STREQ(diagnosis->GetMsgId(), "TopOpInHybOpWarningTangentDesignCells_ERR_6611");
-    diagnosis->GetLocation(located, others);
+  for (const VyrKroWarning mode : {VyrKroWarningOff, VyrKroWarningUnset, VyrKroWarningOn}) {
+    SCOPED_TRACE(mode);
+    const Front op = MakeShellSplit(sheet, tube, 1);
+    op->SetWarningMode(mode);
+    const VyrBody* const result = Run(*op, {sheet, tube});
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbCells(2), 2);
+    EXPECT_NEAR(MeasureArea(result), 100, 1e-6);
+    EXPECT_TRUE(op->IsResultTangentDesign() || mode != VyrKroWarningOn);
+    const std::unique_ptr<VyrTopOpInError> warnings(op->GetWarning());
+    ASSERT_EQ(warnings != nullptr, mode != VyrKroWarningOff);
+    if (!warnings) continue;
+    VyrListPtr<VyrKroDiagnosis> diagnoses;
+    warnings->GetDiagnosisList(diagnoses, 1);
+    VyrListPtrVyrBody located, others;
+    for (const VyrKroDiagnosis* const diagnosis : diagnoses) {
+      EXPECT_STREQ(diagnosis->GetMsgId(), "TopOpInHybOpWarningTangentDesignCells_ERR_6611");
+      diagnosis->GetLocation(located, others);
+    }
+    EXPECT_EQ(located.Size() > 0, mode == VyrKroWarningOn);
+    for (VyrBody* const body : located) Keep(body);
   }
-  EXPECT_GT(located.Size(), 0);
-  for (VyrBody* const body : located) Keep(body);
 }
 
 // Far from the cut, too: a change of the result must never reach the input.

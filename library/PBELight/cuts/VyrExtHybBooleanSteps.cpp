@@ -206,13 +206,13 @@ VyrExtHybBoolean::Doubts::Doubts(VyrExtHybBoolean& user) : cut(user) {}
 VyrExtHybBoolean::Doubts::~Doubts() {
   VyrListPtr<VyrKroDiagnosis> diagnoses;
   if (found) found->GetDiagnosisList(diagnoses, 1);
+  const VyrKroWarning mode = cut.GetWarningMode();
   VyrListPtrVyrBody shown, others;
   for (VyrKroDiagnosis* const diagnosis : diagnoses) {
-    if (cut.GetWarningMode() == VyrKroWarningOn) {
-      cut.AppendWarning(diagnosis);
-    } else {
-      diagnosis->GetLocation(shown, others);
-    }
+    if (mode != VyrKroWarningOff) cut.AppendWarning(diagnosis);
+    if (mode == VyrKroWarningOn) continue;
+    diagnosis->GetLocation(shown, others);
+    diagnosis->SetLocation({});
   }
   for (VyrBody* const body : shown) cut.GetFactory()->Remove(body);
 }
