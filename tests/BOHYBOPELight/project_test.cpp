@@ -706,7 +706,8 @@ private:
   VyrKroJournalList* journal_ = nullptr;
 };
 
-// A zigzag of three edges becomes straight where the tolerance allows it, before it is projected or after.
+// A zigzag of three edges becomes straight where the tolerance allows it, before it is projected or after. What goes on
+// from its end is one wire with it.
 TEST_F(Projections, SmoothTheirWires) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, -10}, 10, 10, 10));
@@ -722,7 +723,7 @@ TEST_F(Projections, SmoothTheirWires) {
         op->SetMaxDistanceValue(6);
         const VyrBody* const result = Run(*op, {zigzag, support});
         ASSERT_TRUE(result);
-        ASSERT_EQ(result->GetNbDomains(), 2);
+        ASSERT_EQ(result->GetNbDomains(), 1);
         EXPECT_EQ(result->GetNbCells(1), tolerance < 0.2 ? 4 : 2);
         EXPECT_EQ(result->GetNbCells(0), tolerance < 0.2 ? 5 : 3);
         EXPECT_NEAR(op->GetDistance(result->GetDomain(1)), 5, 1e-6);

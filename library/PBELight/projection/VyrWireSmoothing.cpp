@@ -6,6 +6,7 @@
 #include "VyrCreateTopProject.h"
 #include "VyrEdge.h"
 #include "VyrGeoFactory.h"
+#include "VyrHashTable.h"
 #include "VyrHybProject.h"
 #include "VyrKroContainer.h"
 #include "VyrMathConstants.h"
@@ -13,6 +14,7 @@
 #include "VyrShell.h"
 #include "VyrSimplifyParallelTool.h"
 #include "VyrTolerance.h"
+#include "VyrTopToolsCreateDomains.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -76,6 +78,50 @@ void FindShell(VyrDomain* wire, const VyrBody* support, VyrBody* into) {
   }
 }
 
+// Puts one wire in the place of some that run on from each other. The first one keeps its sense.
+void Unite(const VyrListPtrVyrDomain& wires, VyrBody* body) {
+  VyrListPtrVyrCell edges;
+  VyrRawCollint senses;
+  for (const VyrDomain* const wire : wires) {
+    for (int i = 1; i <= wire->GetNbCells(); ++i) {
+      short sense = 1;
+      edges.Append(wire->GetCell(i, &sense));
+      senses.Append(sense);
+    }
+  }
+  VyrListPtrVyrDomain made;
+  VyrTopToolsCreateDomains builder(body, edges, senses, made, nullptr);
+  builder.PartAtBranches();
+  builder.Run();
+  for (VyrDomain* const wire : wires) body->RemoveDomain(wire, 1);
+}
+
+// Open wires that meet end to end become one, unless a third one ends there.
+void JoinWires(VyrBody* body) {
+  VyrListPtrVyrDomain wires;
+  body->GetAllDomains(wires, 1, 1);
+  VyrAssocTable<VyrListPtrVyrDomain> ending;
+  for (VyrDomain* const wire : wires) {
+    for (const int end : {0, 1}) {
+      if (!wire->IsClosed()) ending[GetEnd(wire, end)].Append(wire);
+    }
+  }
+  VyrHashTable<VyrDomain> met;
+  for (VyrDomain* const wire : wires) {
+    if (wire->IsClosed() || !met.Insert(wire)) continue;
+    VyrListPtrVyrDomain chain{wire};
+    for (int i = 1; i <= chain.Size(); ++i) {
+      for (const int end : {0, 1}) {
+        const VyrListPtrVyrDomain& here = ending[GetEnd(chain[i], end)];
+        for (VyrDomain* const next : here) {
+          if (here.Size() == 2 && met.Insert(next)) chain.Append(next);
+        }
+      }
+    }
+    if (chain.Size() > 1) Unite(chain, body);
+  }
+}
+
 }  // namespace
 
 VyrWireSmoothing::VyrWireSmoothing(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
@@ -133,6 +179,7 @@ void VyrWireSmoothing::CleanOutput(VyrBody* body, VyrBody* support) {
     body->RemoveDomain(wire, 1);
     factory_->Remove(cleaned);
   }
+  JoinWires(body);
 }
 
 VyrBody* VyrWireSmoothing::Clean(VyrDomain* wire, VyrBody* support, VyrListPtrVyrCell& fixed, double tolerance,
