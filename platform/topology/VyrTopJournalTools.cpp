@@ -111,6 +111,12 @@ public:
                  }) > 0;
     return isChanged;
   }
+  // What the steps made of the inputs for themselves. False when there is nothing of it.
+  bool DropRemovedCopies() {
+    return std::erase_if(lines, [](const Line& line) {
+             return IsBodyCopy(line) && line.lasts.Size() && line.lasts[1] && line.lasts[1]->IsDeleted();
+           }) > 0;
+  }
   void Finish() {
     VyrKroJournalList old;
     old.TakeEntries(journal_);
@@ -167,7 +173,12 @@ void VyrTopJournalTools::CorrectOutputs(int f1, int f2, int f3, int f4, int f5, 
   if (f1 || f3 || f4 || f5 || f8 || f9) throw VyrKroInputError("JournalToolsUnknownFlag");
   if (!journal_) return;
   Rewriting rewriting(*journal_);
-  if (f6 && rewriting.FilterLasts([&](const VyrGeometry* last) { return IsCellOf(result_, last); })) rewriting.Finish();
+  if (f6) {
+    const bool hadCopies = rewriting.DropRemovedCopies();
+    if (rewriting.FilterLasts([&](const VyrGeometry* last) { return IsCellOf(result_, last); }) || hadCopies) {
+      rewriting.Finish();
+    }
+  }
   if (!f2 && !f7) return;
   ReportRest(nullptr, f2 != 0, f7 != 0);
 }

@@ -6,8 +6,11 @@
 #include "BodyMeasures.h"
 #include "Cutting.h"
 #include "VyrError.h"
+#include "VyrIsAtLevel.h"
+#include "VyrKroJournalItem.h"
 #include "VyrKroOutput.h"
 #include "VyrReportedCells.h"
+#include "VyrTopJournalTools.h"
 
 VyrTopData* HybridTest::NewData() {
   journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
@@ -47,6 +50,15 @@ void HybridTest::CheckJournal(const VyrListPtrVyrBody& inputs, const VyrBody* re
     journal_->FindFirsts(cell, origins, 1);
     EXPECT_TRUE(origins.Size() > 0 || isOfInput(cell) || !VyrIsReportedCell(result, cell));
     for (const VyrGeometry* origin : origins) EXPECT_TRUE(isOfInput(origin)) << "comes from outside the inputs";
+  }
+  if (!VyrIsAtLevel(data_.GetSoftwareConfiguration(), VyrKroVersionLevel_HybBoo_CorrectJournals)) return;
+  VyrListPtr<VyrKroJournal> items;
+  VyrTopJournalTools::GetAllItemsWithoutTass(journal_.get(), items);
+  for (VyrKroJournal* const item : items) {
+    if (item->GetType() != VyrKroJournal::CopyOfCutBody && item->GetType() != VyrKroJournal::CopyOfOtherBody) continue;
+    VyrListPtrVyrGeometry copies;
+    item->GetItem()->GetLastObjs(copies);
+    for (const VyrGeometry* const copy : copies) EXPECT_FALSE(copy->IsDeleted()) << "a copy of an input is gone";
   }
 }
 
