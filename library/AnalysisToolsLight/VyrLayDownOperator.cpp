@@ -2,6 +2,7 @@
 
 #include "HybridFactories.h"
 #include "SaveForDebug.h"
+#include "VyrAtLeastResolution.h"
 #include "VyrBody.h"
 #include "VyrDomainBorders.h"
 #include "VyrDomainsOf.h"
@@ -67,7 +68,7 @@ void VyrLayDownOperator::RequireDefinitionOfInputAndOutputObjects() {
 // ---- Options
 
 void VyrLayDownOperator::SetTolerance(double tolerance) {
-  tolerance_ = std::max(tolerance, GetFactory()->GetResolution());
+  tolerance_ = VyrAtLeastResolution(*GetFactory(), tolerance);
 }
 
 void VyrLayDownOperator::SetRemoveArtefacts(int mode) {

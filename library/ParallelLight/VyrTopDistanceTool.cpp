@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "CleanCurveEdgeMap.h"
+#include "VyrAtLeastResolution.h"
 #include "VyrCompositeLaw.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrGeoFactory.h"
@@ -78,7 +79,7 @@ void VyrTopDistanceTool::RemoveExpliFunc() {
 
 void VyrTopDistanceTool::SetTolerance(double tolerance) {
   if (VyrIsMissing({GetFactory()})) return;
-  tolerance_ = std::max(tolerance, GetFactory()->GetResolution());
+  tolerance_ = VyrAtLeastResolution(*GetFactory(), tolerance);
 }
 
 int VyrTopDistanceTool::GetTolerance(double& tolerance) const {

@@ -1,9 +1,9 @@
 #include "VyrTopParallelFreeze.h"
 
-#include <algorithm>
 #include <cstdlib>
 
 #include "VyrAs.h"
+#include "VyrAtLeastResolution.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrGeoFactory.h"
@@ -30,7 +30,7 @@ int VyrTopParallelFreeze::SetSimplifyTool(VyrSimplifyParallelTool* tool) {
 
 void VyrTopParallelFreeze::SetLayDownTolerance(double tolerance) {
   if (VyrIsMissing({GetFactory()})) return;
-  options_.layDownTolerance = std::max(tolerance, GetFactory()->GetResolution());
+  options_.layDownTolerance = VyrAtLeastResolution(*GetFactory(), tolerance);
 }
 
 void VyrTopParallelFreeze::GetMappings(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, int& count,

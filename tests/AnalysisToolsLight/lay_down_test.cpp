@@ -1,3 +1,4 @@
+#include <cmath>
 #include <sstream>
 
 #include "BodyMeasures.h"
@@ -165,8 +166,10 @@ TEST_F(LayDowns, RefuseWhatTheyCannotUse) {
   EXPECT_EQ(GetErrorOf([&] { Make(nullptr, sheet); }), "TopOpInNull");
   const std::unique_ptr<VyrLayDownOperator> op = Make(line, sheet);
   EXPECT_EQ(GetErrorOf([&] { op->SetJournalType(VyrKroJournal::Deletion); }), "TopOpInNull");
-  op->SetTolerance(0);
-  EXPECT_EQ(op->GetTolerance(), factory_->GetResolution());
+  for (const double tolerance : {0.0, std::nan("")}) {
+    op->SetTolerance(tolerance);
+    EXPECT_EQ(op->GetTolerance(), factory_->GetResolution());
+  }
   op->SetCheckReport(1);
   op->Run();
   op->SetJournal(nullptr);

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <functional>
 #include <sstream>
 
@@ -75,7 +76,9 @@ TEST_F(HealingOptions, TellThatEdgesAreHealedWithTheirCorners) {
 TEST_F(HealingOptions, AreRefusedOneByOne) {
   const double resolution = factory_->GetTolerance().GetResolution();
   const VyrCrvLimits limits = edge_->GetLimits();
-  EXPECT_THROW(options_.SetEdgeGapTriggerValue(0.98 * resolution), VyrTopOpIntError);
+  for (const double gap : {0.98 * resolution, std::nan("")}) {
+    EXPECT_THROW(options_.SetEdgeGapTriggerValue(gap), VyrTopOpIntError);
+  }
   EXPECT_NO_THROW(options_.SetEdgeGapTriggerValue(0.995 * resolution));
   EXPECT_THROW(options_.SetCRT(200), VyrTopOpIntError);
   EXPECT_THROW(options_.SetResCurve(edge_, edge_->GetCurve(), &limits, 1), VyrTopOpIntError);

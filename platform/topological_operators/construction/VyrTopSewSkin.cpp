@@ -1,5 +1,6 @@
 #include "VyrTopSewSkin.h"
 
+#include "VyrAtLeastResolution.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrCellGroups.h"
@@ -131,7 +132,7 @@ VyrTopSewSkin::VyrTopSewSkin(VyrGeoFactory* factory, VyrTopData* data, VyrBody* 
     : VyrTopOperator(factory, data), body_(body), skin_(skin), tolerance_(factory->GetTolerance().GetResolution()) {}
 
 void VyrTopSewSkin::SetTolerance(double tolerance) {
-  tolerance_ = std::max(tolerance, GetFactory()->GetTolerance().GetResolution());
+  tolerance_ = VyrAtLeastResolution(*GetFactory(), tolerance);
 }
 
 void VyrTopSewSkin::RequireDefinitionOfInputAndOutputObjects() {
