@@ -262,6 +262,7 @@ TEST_F(Homogenisations, ReplayFromTheirRecord) {
     const char *given, *shown;
   } trials[] = {{"Tol=0.25", "Tolerance: 0.25\n"},
                 {"CEF_Run,Tol=0.25", "1 EOPBodies"},
+                {"CEF_Run", "Current stream level: 1"},
                 {"Disco,TBH", "_doBoundaryHomogenize: 1"},
                 {"Tol=-1", nullptr},
                 {"Tol=wide", nullptr}};

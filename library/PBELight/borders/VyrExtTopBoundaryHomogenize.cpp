@@ -5,6 +5,7 @@
 #include "VyrEntryPoint.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
+#include "VyrExtTopCoincidentEdgesFinder.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
@@ -144,8 +145,10 @@ VyrTopCoincidentEdgesFinder* MakeFinder(VyrRecordReader& record, VyrBody* suppor
     const bool isCutting = bodies.Size() > 1 && (i == 1 || i == bodies.Size() / 2);
     (isCutting ? cutting : others).Append(bodies[i]);
   }
-  return VyrTopCoincidentEdgesFinder::CreateWithReport(record.GetFactory(), record.GetTopData(), support, &others,
-                                                       &cutting, tolerance);
+  VyrTopCoincidentEdgesFinder* const finder = VyrTopCoincidentEdgesFinder::CreateWithReport(
+      record.GetFactory(), record.GetTopData(), support, &others, &cutting, tolerance);
+  static_cast<VyrExtTopCoincidentEdgesFinder&>(*finder->GetExtensible()).CreateReplayData(1);
+  return finder;
 }
 
 }  // namespace
