@@ -86,8 +86,8 @@ public:
                                                VyrFace* face, unsigned char keepsIdentities,
                                                VyrBodyFreezeMode freezeMode);
   // Moved copies, which carry on the identities unless their cells are to count as created. 0 on success, else no
-  // result. Result i is that of input i, null where the input's body has been removed. Entry i of the journals is for
-  // input i, from 1; the caller releases them.
+  // result. Inputs whose body has been removed are left out. Entry i of the journals is for input i, from 1, and null
+  // where that was left out; the caller releases them.
   static int CallTransfoManager(const VyrListPtrVyrPersistentBody& inputs, const VyrMathTransformation& transformation,
                                 const VyrqmoPersistentContext& context, VyrListPtrVyrPersistentBody& results,
                                 unsigned char reportsCreations, VyrKroJournalList** journals);

@@ -177,10 +177,7 @@ int VyrTopLightUtil::CallTransfoManager(const VyrListPtrVyrPersistentBody& input
     manager.Run();
     for (int i = 1; i <= inputs.Size(); ++i) {
       const VyrBody* const body = infrastructure.GetBodyFromPersistentBody(inputs[i]);
-      if (!body) {
-        results.Append(nullptr);
-        continue;
-      }
+      if (!body) continue;
       auto* const image = VyrAs<VyrBody>(manager.ReadImage(body));
       VyrRequire({image});
       VyrKroJournalList journal(configuration);

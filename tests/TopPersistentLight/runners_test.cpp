@@ -156,16 +156,15 @@ TEST_F(RunnersTest, FacesAreFollowedThroughRemovalAMoveAndHealing) {
   VyrKroJournalList* journals[3] = {};
   const VyrMathTransformation up({}, {0, 0, 50});
   ASSERT_EQ(VyrTopLightUtil::CallTransfoManager({gone, open}, up, context_, moved, false, journals), 0);
-  ASSERT_EQ(moved.Size(), 2);
-  EXPECT_FALSE(moved[1]);
+  ASSERT_EQ(moved.Size(), 1);
   EXPECT_FALSE(journals[1]);
-  Plain(moved[2]);
+  Plain(moved[1]);
   EXPECT_TRUE(journals[2]->HasItems());
   journals[2]->Release();
-  EXPECT_EQ(FaceAt(moved[2], {10, 5, 55}), side);
+  EXPECT_EQ(FaceAt(moved[1], {10, 5, 55}), side);
 
   VyrTopHealOperator* healing = nullptr;
-  VyrPersistentBody* const healed = VyrTopLightUtil::CallHealingTopo(moved[2], context_, nullptr, &healing);
+  VyrPersistentBody* const healed = VyrTopLightUtil::CallHealingTopo(moved[1], context_, nullptr, &healing);
   ASSERT_TRUE(healing);
   EXPECT_EQ(healing->GetNbResidualGapEdges(), 0);
   delete healing;
