@@ -11,9 +11,10 @@
 // Values that are no options go to the stream between or after the tables, while a named writer lives.
 class VyrRecordWriter {
 public:
-  VyrRecordWriter(VyrMathStream& stream, short version) : stream_(stream), version_(version) {
+  VyrRecordWriter(VyrMathStream& stream, short version, const char* versionKey = "iVersion")
+      : stream_(stream), version_(version) {
     stream_.OpenWriteStreamHeader(position_, version_);
-    stream_.WriteShort(version_, "iVersion");
+    stream_.WriteShort(version_, versionKey);
   }
   ~VyrRecordWriter() { stream_.CloseWriteStreamHeader(position_, version_); }
   VyrRecordWriter(const VyrRecordWriter&) = delete;

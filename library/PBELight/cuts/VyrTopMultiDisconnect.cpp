@@ -358,7 +358,7 @@ VyrExtKroReplay* VyrTopMultiDisconnect::IsRecordable(short& major, short& minor)
 
 void VyrTopMultiDisconnect::WriteInput(VyrKroStream& stream) {
   VyrTopOperator::WriteInput(stream);
-  VyrRecordWriter(stream, kMultiDisconnectVersion).Write(options_, kMultiDisconnectOptions);
+  VyrRecordWriter(stream, kMultiDisconnectVersion, "StreamVersion").Write(options_, kMultiDisconnectOptions);
 }
 
 namespace {
