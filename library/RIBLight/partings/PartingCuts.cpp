@@ -23,6 +23,7 @@
 #include "VyrParting.h"
 #include "VyrPlane.h"
 #include "VyrShell.h"
+#include "VyrSide.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 #include "VyrVolume.h"
@@ -277,6 +278,24 @@ namespace {
 bool IsSense(int orientation) {
   return std::abs(orientation) == 1;
 }
+
+// By the vertices of the face that cut nothing, or else by such edges.
+short PlaceByFreeCells(const VyrFace* face, VyrVolume* volume, VyrTopologicalOperator& op) {
+  for (const int dimension : {0, 1}) {
+    VyrListPtrVyrCell cells;
+    face->GetAllCells(cells, dimension);
+    const auto isAnyOn = [&](short side) {
+      return std::any_of(cells.begin(), cells.end(), [&](const VyrCell* cell) {
+        VyrListPtrVyrCell supports;
+        VyrTopologicalOperator::GetAllCellSupports(cell, supports);
+        return !supports.Size() && op.CalculatePosition(volume, cell->GetRepresentativePoint()) == side;
+      });
+    };
+    const bool isBefore = isAnyOn(VyrSideBefore), isBehind = isAnyOn(VyrSideBehind);
+    if (isBefore != isBehind) return isBefore ? VyrSideBefore : VyrSideBehind;
+  }
+  return VyrSideUnknown;
+}
 }  // namespace
 
 void VyrParting::UpdateCutPartingFaces(int parting) {
@@ -295,14 +314,19 @@ void VyrParting::UpdateCutPartingFaces(int parting) {
   for (VyrFace* const face : faces) {
     if (partingFaces_.Find(face)) continue;
     int count = 0;
-    short position = 10, sense = 0;
+    short position = VyrSideUnknown, sense = 0;
     HeapArray<VyrFace*> piece;
     try {
       piece.reset(op.PropagatePositionVsDisconnector(face, count, element.shell, nullptr, &position,
                                                      watchesVolume ? volume : nullptr, &sense));
     } catch (const VyrError&) {
       if (!isAtLevel(VyrKroVersionLevel_Fillet_R19SP4)) throw PartingCannotBeUsed();
-      position = 10;
+      position = VyrSideUnknown;
+    }
+    // Older models place such pieces all the same.
+    if (position == VyrSideUnknown && volume && !watchesVolume &&
+        isAtLevel(VyrKroVersionLevel_Ribbon_UpdateCutting_MixedVertexEdgeCase)) {
+      position = PlaceByFreeCells(face, static_cast<VyrVolume*>(volume), op);
     }
     if (!count) {
       if (!mayStayUnplaced) throw QuillonInternalError(QuillonFault::Inconsistent);
