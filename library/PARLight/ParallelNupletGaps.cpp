@@ -9,6 +9,7 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrLocalAnalysis1D.h"
 #include "VyrPCurve.h"
@@ -99,7 +100,9 @@ bool VyrParallelNuplet::GetGapMax(int side, double& gap) {
   VyrCrvParam at, middle;
   if (!end->GetCrvParamOn(curve, at) || !otherEnd->GetCrvParamOn(curve, middle)) return false;
   middle.SetParam(0.5, at, middle);
-  if (distanceTool && IsConstant(distanceTool->GetLaw(), resolution)) {
+  // Older models ask at a distance that changes, too.
+  const bool isForAll = !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_GetGapMaxFix);
+  if (distanceTool && (isForAll || IsConstant(distanceTool->GetLaw(), resolution))) {
     VyrTopData data(GetSoftwareConfiguration(), nullptr);
     gap += distanceTool->FindFalseGap(GetFactory(), &data, curve, at, middle);
   }
