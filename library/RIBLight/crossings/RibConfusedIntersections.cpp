@@ -118,6 +118,11 @@ bool FindLastJunction(const std::vector<CurveEnds>& curves, double tolerance, Cu
 }  // namespace
 
 bool VyrIntersectRib::WithEdgeInConfusion(const Step& step, Track& track, int side) {
+  // Older models compare the first curves only.
+  if (!VyrIsAtLevel(GetConfiguration(), VyrKroVersionLevel_Fillet_R17SP1) &&
+      cuttingEdge_->GetCurve()->GetReferenceCurve() != track.edge->GetCurve()->GetReferenceCurve()) {
+    return false;
+  }
   int cuttingSense = 1, trackSense = 1;
   VyrCurve* const common = FindCommonCurve(*cuttingEdge_, *track.edge, cuttingSense, trackSense);
   if (!common) return false;
