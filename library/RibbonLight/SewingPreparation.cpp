@@ -202,7 +202,8 @@ bool VyrSewing::AddFacesCutBy(VyrEdge* edge) {
       VyrListPtrVyrCell known;
       op_->DumpCutting(face, support, known);
       // Faces whose border is not cut yet wait for those that cut it.
-      if (!known.Locate(edge) && facesToSplit_.Remove(face)) facesToSplit_.Append(face);
+      const bool waits = !known.Locate(edge) && VyrIsAtLevel(configuration_, VyrKroVersionLevel_Fillet_R16SP6);
+      if (waits && facesToSplit_.Remove(face)) facesToSplit_.Append(face);
       AddCuttingEdgeOf(edge, face, false);
       isUseful = true;
     }
