@@ -258,8 +258,8 @@ void ShowNuplet(VyrGeoFactory* factory, VyrTopRibNuplet* nuplet, int support, in
   if (!RibDbgCheckIsOK(start)) out << "pb pour svx = " << start->GetPersistentTag() << "\n";
   if (!RibDbgCheckIsOK(end)) out << "pb pour evx = " << end->GetPersistentTag() << "\n";
   if (start == end) {
-    out << "pb pour edge: " << track->GetPersistentTag() << " :vertex deb et fin egaux a :" << start->GetPersistentTag()
-        << "\n";
+    out << "pb pour edge: " << track->GetPersistentTag()
+        << " : vertex deb et fin egaux a :" << start->GetPersistentTag() << "\n";
   }
 
   VyrTopRibMacroTool* const macroTool = nuplet->GetMacroTool();
