@@ -288,6 +288,31 @@ TEST_F(TrackCuts, ATrackMayRunOverSeveralFacesOfASurface) {
   }
 }
 
+namespace {
+// Keeps the length of the piece of which it is told, for each support.
+class KeepingMacroTool : public LineMacroTool {
+public:
+  using LineMacroTool::LineMacroTool;
+  void SetLastConfusedEdge(VyrEdge* edge, int support) override { told[support - 1] = edge ? edge->GetLength() : 0; }
+  std::vector<double> told{-1, -1};
+};
+}  // namespace
+
+TEST_F(TrackCuts, TheMacroToolLearnsOfAPieceAlongABorder) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, VyrMathO, {5, 0, 0}, {0, 8, 0})),
+                           Keep(MakeSheet(*factory_, VyrMathO, {0, 8, 0}, {0, 0, 5}))};
+  VyrListPtrVyrDomain shells{ShellOf(sheets[1]), ShellOf(sheets[2])};
+  body_ = Keep(factory_->CreateBody());
+  auto* const macroTool = new KeepingMacroTool(level_);
+  macroTool_.reset(macroTool);
+  macroTool_->Set(body_, 2, &sheets, &shells, nullptr, nullptr, nullptr);
+  for (const double x : {5., 2.}) {
+    const auto nuplet = CreateNuplet({GetFace(1), GetFace(2)}, {CreateTrack(1, {x, 2, 0}, {x, 12, 0})});
+    EXPECT_EQ(Cut(*nuplet), x == 5 ? "12:6, 2:4" : "1:6, 2:4");
+    EXPECT_EQ(macroTool->told, (std::vector<double>{x == 5 ? 6. : 0., -1}));
+  }
+}
+
 // Pieces that were taken for inside, along a border and across a round hole.
 TEST_F(TrackCuts, APieceBetweenTwoPlacesOfOneBorderIsCutAgain) {
   SetSupports({Keep(MakeHoledSheet(*factory_, 10, 10, 2))});

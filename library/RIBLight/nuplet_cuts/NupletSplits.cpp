@@ -1,5 +1,6 @@
 #include "NupletSplits.h"
 
+#include <cstdlib>
 #include <memory>
 
 #include "CheckCutAgain.h"
@@ -95,6 +96,17 @@ VyrTrackPieces CutByFace(VyrTopRibNuplet& nuplet, VyrTopologicalOperator& op, Vy
   }
 }
 
+// Macro tools may keep the one of two pieces that runs along the face's border.
+void TellConfusedEdge(VyrTopRibNuplet& nuplet, const VyrFace* face, const VyrTrackPieces& pieces) {
+  VyrEdge* confused = nullptr;
+  for (const std::size_t k : {0, 1}) {
+    if (pieces.size() == 2 && pieces[k].side == 0 && std::abs(pieces[1 - k].side) == 1) confused = pieces[k].edge;
+  }
+  for (int i = 1; nuplet.GetDimension() == 2 && i <= 2; ++i) {
+    if (nuplet.GetSupp(i)->GetSuppCell() == face) return nuplet.GetMacroTool()->SetLastConfusedEdge(confused, i);
+  }
+}
+
 }  // namespace
 
 VyrTrackPieces SplitEdge(VyrTopRibNuplet& nuplet, VyrEdge* edge, VyrFace* face, VyrLoop* loop, int again) {
@@ -103,6 +115,7 @@ VyrTrackPieces SplitEdge(VyrTopRibNuplet& nuplet, VyrEdge* edge, VyrFace* face, 
   VyrTopologicalOperator& op = nuplet.GetMacroTool()->GetTopologicalOperator();
   VyrTrackPieces pieces = CutByFace(nuplet, op, edge, face, loop, again);
   if (VyrTopRibObject::GetCheckOption()) CheckCurves(nuplet, pieces, curve);
+  TellConfusedEdge(nuplet, face, {});  // what is refused tells nothing
   try {
     if (!ManageMixedSolutions(nuplet, pieces)) throw QuillonInternalError(QuillonFault::Inconsistent);
     for (const VyrTrackPiece& piece : pieces) {
@@ -115,6 +128,7 @@ VyrTrackPieces SplitEdge(VyrTopRibNuplet& nuplet, VyrEdge* edge, VyrFace* face, 
     DestroyPieces(op, pieces, edge);
     throw;
   }
+  TellConfusedEdge(nuplet, face, pieces);
   return pieces;
 }
 
