@@ -367,9 +367,12 @@ TEST_F(FlexiblePlusTest, MovesCellsOfWires) {
     EXPECT_EQ(FindFaults(result), "");
     EXPECT_NEAR(MeasureLength(result), test.length, 1e-6);
   }
-  const auto crossing = MakeOperator(wire);
-  crossing->SetVertexPoint(corner(0), {5, 20, 0}, 0);
-  EXPECT_THROW(crossing->Run(), VyrTopOpIntError);
+  for (const bool tellsNoLevel : {false, true}) {
+    const auto crossing = MakeOperator(wire);
+    if (tellsNoLevel) crossing->SetCRTLevel(-1);
+    crossing->SetVertexPoint(corner(0), {5, 20, 0}, 0);
+    EXPECT_THROW(crossing->Run(), VyrTopOpIntError) << tellsNoLevel;
+  }
 }
 
 // Walls between floor and lid follow when both are given with one border, whether or not the corners are given too, and
