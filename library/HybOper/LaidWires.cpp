@@ -3,6 +3,7 @@
 #include "VyrBody.h"
 #include "VyrDomain.h"
 #include "VyrErrors.h"
+#include "VyrIsOnFreeBorder.h"
 #include "VyrScratch.h"
 #include "VyrTopLayDownWiresOnShell.h"
 #include "VyrWithReason.h"
@@ -21,9 +22,16 @@ VyrBody* LayWiresDown(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire
   op->SetTolerance(tolerance);
   op->Run();
   VyrScratch<VyrBody> laid(factory, op->GetResult());
-  const bool isWhole = laid.Get() && op->IsCompletelyLaidDown() && laid.Get()->GetNbDomains() == guides.Size();
-  if (!isWhole)
-    throw VyrWithReason(VyrTopOpInError(35, "TopOpInNotLyingOn"),
-                        "the wires do not wholly lie on the shell: project them first");
-  return laid.Keep();
+  VyrListPtrVyrDomain parts;
+  if (laid.Get()) laid.Get()->GetAllDomains(parts, 1, 1);
+  if (op->IsCompletelyLaidDown() && parts.Size() == guides.Size()) return laid.Keep();
+  const auto isAcross = [&](VyrDomain* part) {
+    VyrVertex* ends[2] = {nullptr, nullptr};
+    part->GetExtremities(ends[0], ends[1]);
+    return std::ranges::all_of(ends, [&](VyrVertex* end) { return end && VyrIsOnFreeBorder(end, shells); });
+  };
+  const bool isEachThere = parts.Size() >= guides.Size();
+  if (isEachThere && std::ranges::all_of(parts, isAcross)) return nullptr;
+  throw VyrWithReason(VyrTopOpInError(35, "TopOpInNotLyingOn"),
+                      "the wires do not wholly lie on the shell: project them first");
 }

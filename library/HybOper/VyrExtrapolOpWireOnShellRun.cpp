@@ -130,7 +130,7 @@ int VyrExtrapolOpWireOnShell::RunOperator() {
 
 void VyrExtrapolOpWireOnShell::ExtendWires(VyrBody* result, EdgesOnFaces& edges, VyrKroJournalList* journal) {
   RequireLaidWires();
-  if (journal) journal->InsertJournal(layDownJournal_.get());
+  if (journal && laidWires_) journal->InsertJournal(layDownJournal_.get());
   SetDefaultBehaviour();
   const std::unique_ptr<VyrSmartBodyDuplicator> copies = DuplicateWires(result, journal);
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(result)) edges.Add(edge);

@@ -486,6 +486,24 @@ TEST_F(ExtrapolationOnShell, LaysWiresDownFirst) {
   for (const int run : {1, 2}) EXPECT_THROW(op.Run(), VyrTopOpInError) << run;
 }
 
+// Nothing is left to carry on.
+TEST_F(ExtrapolationOnShell, CopiesWiresThatPassOverTheShell) {
+  VyrBody* const sheet = Keep(MakeHoledSheet(*factory_, 20, 10, 2));
+  for (const double y : {1, 5}) {
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    VyrTopData data(level_, journal.get());
+    VyrBody* const wire = Keep(MakePolyline(*factory_, {{-5, y, 0}, {25, y, 0}}));
+    VyrExtrapolOpWireOnShell op(factory_, &data, wire, sheet);
+    op.Run();
+    VyrBody* const result = Keep(op.GetResult());
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), 30, 1e-9);
+    VyrListPtrVyrGeometry origins;
+    journal->FindFirsts(result->GetDomain(1)->GetCell(1), origins, 1);
+    EXPECT_EQ(origins, VyrListPtrVyrGeometry{wire->GetDomain(1)->GetCell(1)});
+  }
+}
+
 TEST_F(ExtrapolationOnShell, IsTracedAndReplayed) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
   VyrBody* const inside = Lay(bend, {{2, 2, 0}, {6, 2.4, 0}});
