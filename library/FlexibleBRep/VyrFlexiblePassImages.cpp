@@ -99,8 +99,7 @@ void ComputeFaceImages(VyrFlexiblePass& pass) {
     holder->AddDomain(moved);
     for (VyrFace* const face : set.faces) {
       short orientation = 1;
-      if (!shell->GetPosition(face, &orientation))
-        ThrowInvalidInput("the faces to move lie in several shells: move those of each shell by themselves");
+      Require(shell->GetPosition(face, &orientation), kSeveralShells);
       moved->AddCell(face, orientation);
     }
     VyrTransfoManager manager(set.transfo, pass.factory, pass.IsHalfTurn(set.transfo) ? kHalfTurn : kAnyMove,

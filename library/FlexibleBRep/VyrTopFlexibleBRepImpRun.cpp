@@ -162,7 +162,7 @@ void VyrTopFlexibleBRepImp::ReplaceSurfacesByTransformation() {
 
 // ---- Healing
 
-// Null when the changed cells lie in several shells, or in none.
+// Null when the changed cells lie in none.
 VyrShell* VyrTopFlexibleBRepImp::FindShellToHeal() {
   if (options_.wireMode) return nullptr;
   VyrListPtrVyrDomain domains;
@@ -180,9 +180,8 @@ VyrShell* VyrTopFlexibleBRepImp::FindShellToHeal() {
   }
   if (!cells.Size()) return shells.Size() ? shells[shells.Size()] : nullptr;
   VyrShell* const shell = VyrTopTools::GetShell(bodyToHeal_, cells[1]);
-  const bool holdsAll =
-      shell && std::ranges::all_of(cells, [shell](const VyrCell* cell) { return shell->Owns(cell) != 0; });
-  return holdsAll ? shell : nullptr;
+  for (const VyrCell* const cell : cells) Refuse(shell && !shell->Owns(cell), kSeveralShells);
+  return shell;
 }
 
 void VyrTopFlexibleBRepImp::RunHealing() {
