@@ -24,8 +24,13 @@ private:
   void ComputeLaydownSimCurve();
   void ComputeLaydownConfusion();
   LaidCurve GetGivenLaidCurve(VyrSurface* surface) const;
+  double GetTolerance() const;
   // At least one image and at most so many, else it throws.
-  std::vector<LaidCurve> LaydownOnSurface(VyrSurface* surface, std::size_t most);
+  std::vector<LaidCurve> LaydownOnSurface(VyrSurface* surface, std::size_t most, double tolerance);
+  // Where the surface of a side closes, the image at the end where the side's face is.
+  LaidCurve LaydownOnSide(int side);
+  // Of two images on the ends of a closed surface; the other one goes.
+  LaidCurve ChooseAtSeam(int side, const LaidCurve& first, const LaidCurve& second, double leastTolerance);
   bool LayOnClosedSurface(LaidCurve (&laid)[2]);
   LaidCurve ChooseCylinderLaydown(const LaidCurve& first, const LaidCurve& second, int planeSide);
   void OrderSeamLaydownCurves(LaidCurve (&laid)[2]);

@@ -3,6 +3,7 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "CommonEdges.h"
+#include "Cutting.h"
 #include "PatchBody.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
@@ -160,6 +161,25 @@ TEST_F(RoundingTest, ShrinksToAFraction) {
   }
   flexible->Run();
   EXPECT_NEAR(MeasureVolume(Keep(flexible->GetResult())), MeasureVolume(wanted), 1e-3);
+}
+
+// The seam of the new surface may lie on a border of its face.
+TEST_F(RoundingTest, KeepsItsBordersOnANewSurface) {
+  VyrBody* const bar = Keep(MakeBar(*factory_, 3));
+  for (const double seam : {-0.5, 0.0, VyrPIBY2}) {
+    SCOPED_TRACE(seam);
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, bar));
+    for (VyrFace* const face : CellsOf<VyrFace>(bar)) {
+      if (!IsRounding(face, 3)) continue;
+      const VyrMathAxis& axis = VyrAs<VyrCylinder>(face->GetSurface())->GetAxis();
+      flexible->SetNewSurface(face, Keep(factory_->CreateCylinder(axis, 3, seam, seam + Vyr2PI, -50, 50)));
+    }
+    flexible->LaydownAllSmoothBorderEdges(false);
+    flexible->Run();
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(bar), 1e-6);
+  }
 }
 
 // An end of the bar gets a plane along it, where nothing can end.

@@ -72,12 +72,11 @@ void EdgeLaydown::ComputeLaydownCurve() {
     if (!LayOnClosedSurface(laid)) return;
   } else {
     for (int i : {0, 1}) {
-      VyrSurface* const surface = sides_[i].surface;
-      laid[i] = GetGivenLaidCurve(surface);
-      if (!laid[i].pcurve) laid[i] = LaydownOnSurface(surface, 1).front();
+      laid[i] = GetGivenLaidCurve(sides_[i].surface);
+      if (!laid[i].pcurve) laid[i] = LaydownOnSide(i);
     }
   }
-  TieLaidCurves(laid, std::max(run_.gapCreationTolerance, 10 * run_.resolution));
+  TieLaidCurves(laid, GetTolerance());
   if (isOnSeam || !healed_.curve) return;
   healed_.pcurves[0] = healed_.curve->GetPCurve(sides_[0].surface);
   healed_.pcurves[1] = healed_.curve->GetPCurve(sides_[1].surface);
@@ -99,7 +98,7 @@ EdgeLaydown::LaidCurve EdgeLaydown::GetGivenLaidCurve(VyrSurface* surface) const
 // False when the edge has one p-curve for both sides, and is done. What the lay-down curve holds on the surface does
 // not tell whether it lies on the seam, nor on which side.
 bool EdgeLaydown::LayOnClosedSurface(LaidCurve (&laid)[2]) {
-  const std::vector<LaidCurve> found = LaydownOnSurface(sides_[0].surface, 2);
+  const std::vector<LaidCurve> found = LaydownOnSurface(sides_[0].surface, 2, 10 * run_.resolution);
   healed_.isOnSeam = true;
   if (found.size() == 1) {
     edge_.TakeSinglePCurve(found.front().pcurve);
@@ -127,31 +126,43 @@ void EdgeLaydown::TieLaidCurves(const LaidCurve (&laid)[2], double tolerance) {
 // For a free border, or two faces on one surface.
 void EdgeLaydown::ComputeLaydownSimCurve() {
   const LaidCurve given = GetGivenLaidCurve(sides_[0].surface);
-  edge_.TakeSinglePCurve(given.pcurve ? given.pcurve : LaydownOnSurface(sides_[0].surface, 1).front().pcurve);
+  edge_.TakeSinglePCurve(given.pcurve ? given.pcurve
+                                      : LaydownOnSurface(sides_[0].surface, 1, GetTolerance()).front().pcurve);
 }
 
-std::vector<EdgeLaydown::LaidCurve> EdgeLaydown::LaydownOnSurface(VyrSurface* surface, std::size_t most) {
+double EdgeLaydown::GetTolerance() const {
+  return std::max(run_.gapCreationTolerance, 10 * run_.resolution);
+}
+
+std::vector<EdgeLaydown::LaidCurve> EdgeLaydown::LaydownOnSurface(VyrSurface* surface, std::size_t most,
+                                                                  double tolerance) {
   std::vector<LaidCurve> laid;
   if (VyrIsMissing({surface})) edge_.ThrowBadTopology();
   try {
     const std::unique_ptr<VyrProjectionCrvSur> projection(
         VyrCreateProjection(edge_.GetContainer()->GetFactory(), edge_.GetSoftwareConfiguration(), given_.laydownCurve,
                             *given_.laydownLimits, surface, surface->GetLimits()));
-    projection->SetTolerance(most > 1 ? 10 * run_.resolution
-                                      : std::max(run_.gapCreationTolerance, 10 * run_.resolution));
+    projection->SetTolerance(tolerance);
     // Else a closed surface has an image on its far side too.
     projection->SetLayDownMode(1);
     projection->Run();
     for (projection->BeginningCurve(); projection->NextCurve();) {
       VyrPCurve* const pcurve = projection->GetPCurve();
-      if (!pcurve || laid.size() == most) edge_.ThrowBadTopology();
+      if (!pcurve) edge_.ThrowBadTopology();
       laid.push_back({pcurve, pcurve->GetLimits()});
+      if (laid.size() > most) edge_.ThrowBadTopology();
     }
   } catch (const VyrError&) {
+    for (const LaidCurve& curve : laid) edge_.GetContainer()->GetFactory()->Remove(curve.pcurve);
     laid.clear();
   }
   if (laid.empty()) edge_.ThrowBadTopology();
   return laid;
+}
+
+EdgeLaydown::LaidCurve EdgeLaydown::LaydownOnSide(int side) {
+  const std::vector<LaidCurve> found = LaydownOnSurface(sides_[side].surface, 2, GetTolerance());
+  return found.size() == 1 ? found.front() : ChooseAtSeam(side, found[0], found[1], run_.resolution);
 }
 
 // ---- On a seam
@@ -171,6 +182,23 @@ int EdgeLaydown::GetSeamSideOfFace(VyrTopHealFace* face, const VyrSurface& surfa
   VyrMathVector alongU, alongV;
   surface.EvalFirstDerivatives(place, alongU, alongV);
   return way * alongU > 0 ? kLowU : kHighU;
+}
+
+EdgeLaydown::LaidCurve EdgeLaydown::ChooseAtSeam(int side, const LaidCurve& first, const LaidCurve& second,
+                                                 double leastTolerance) {
+  VyrGeoFactory* const factory = edge_.GetContainer()->GetFactory();
+  VyrSurface* const surface = sides_[side].surface;
+  const VyrSurParam middles[2] = {GetMiddleOf(*first.pcurve, first.limits), GetMiddleOf(*second.pcurve, second.limits)};
+  for (const double tolerance : {run_.resolution, leastTolerance}) {
+    const int codes[2] = {GetSeamSide(middles[0], surface, tolerance), GetSeamSide(middles[1], surface, tolerance)};
+    if (!IsSeamSide(codes[0]) || !IsSeamSide(codes[1]) || codes[0] == codes[1]) continue;
+    const bool isFirst = GetSeamSideOfFace(edge_.GetFaceAt(side + 1), *surface, middles[0]) == codes[0];
+    factory->Remove((isFirst ? second : first).pcurve);
+    return isFirst ? first : second;
+  }
+  factory->Remove(first.pcurve);
+  factory->Remove(second.pcurve);
+  edge_.ThrowBadTopology();
 }
 
 // The p-curve of each side lies on the border where the side's face is.
@@ -195,9 +223,9 @@ void EdgeLaydown::ComputeLaydownConfusion() {
   const int plane = sides_[0].face->IsPlane() ? 0 : 1;
   VyrSurface* const surfaces[2] = {sides_[0].surface, sides_[1].surface};
   LaidCurve laid[2] = {GetGivenLaidCurve(sides_[0].surface), GetGivenLaidCurve(sides_[1].surface)};
-  if (!laid[plane].pcurve) laid[plane] = LaydownOnSurface(surfaces[plane], 1).front();
+  if (!laid[plane].pcurve) laid[plane] = LaydownOnSurface(surfaces[plane], 1, GetTolerance()).front();
   if (!laid[1 - plane].pcurve) {
-    const std::vector<LaidCurve> found = LaydownOnSurface(surfaces[1 - plane], 2);
+    const std::vector<LaidCurve> found = LaydownOnSurface(surfaces[1 - plane], 2, 10 * run_.resolution);
     laid[1 - plane] = found.size() == 1 ? found.front() : ChooseCylinderLaydown(found[0], found[1], plane + 1);
   }
   TieLaidCurves(laid, 10 * run_.resolution);
@@ -210,16 +238,12 @@ EdgeLaydown::LaidCurve EdgeLaydown::ChooseCylinderLaydown(const LaidCurve& first
   const auto* const cylinder = VyrAs<VyrCylinder>(surface->GetBasicSurface());
   if (VyrIsMissing({cylinder})) edge_.ThrowBadTopology();
   VyrGeoFactory* const factory = edge_.GetContainer()->GetFactory();
-  const auto keep = [&](bool isFirst) {
-    factory->Remove((isFirst ? second : first).pcurve);
-    return isFirst ? first : second;
-  };
-
   const double radius = cylinder->GetRadius();
   if (radius < 0.5 * run_.resolution) edge_.ThrowInvalidInput();
   const bool isSmall = radius < 10 * run_.resolution && run_.level >= VyrKroVersionLevel_FlexPlus_R31SP2_CylMinRad;
-  const VyrSurParam middles[2] = {GetMiddleOf(*first.pcurve, first.limits), GetMiddleOf(*second.pcurve, second.limits)};
   if (isSmall) {
+    const VyrSurParam middles[2] = {GetMiddleOf(*first.pcurve, first.limits),
+                                    GetMiddleOf(*second.pcurve, second.limits)};
     double distances[2];
     for (int i : {0, 1}) {
       const std::unique_ptr<VyrInclusionPtSur> inclusion(VyrCreateInclusion(
@@ -228,18 +252,13 @@ EdgeLaydown::LaidCurve EdgeLaydown::ChooseCylinderLaydown(const LaidCurve& first
       distances[i] = inclusion->GetNumberOfPoints() == 1 ? inclusion->GetDistance() : VyrMathInfinite;
     }
     const auto [smaller, larger] = std::minmax(distances[0], distances[1]);
-    if (larger - smaller > radius / 10 && smaller < radius / 10) return keep(distances[0] < distances[1]);
+    if (larger - smaller > radius / 10 && smaller < radius / 10) {
+      const bool isFirst = distances[0] < distances[1];
+      factory->Remove((isFirst ? second : first).pcurve);
+      return isFirst ? first : second;
+    }
   }
-
-  int codes[2];
-  for (const double tolerance : {run_.resolution, radius / 10}) {
-    for (int i : {0, 1}) codes[i] = GetSeamSide(middles[i], surface, tolerance);
-    if (!isSmall) break;
-    if (IsSeamSide(codes[0]) && IsSeamSide(codes[1]) && codes[0] != codes[1]) break;
-  }
-  if (!IsSeamSide(codes[0]) || !IsSeamSide(codes[1]) || codes[0] == codes[1]) edge_.ThrowBadTopology();
-
-  return keep(GetSeamSideOfFace(edge_.GetFaceAt(3 - planeSide), *surface, middles[0]) == codes[0]);
+  return ChooseAtSeam(2 - planeSide, first, second, isSmall ? radius / 10 : run_.resolution);
 }
 
 // ---- The input curve itself, beside one flexible face
