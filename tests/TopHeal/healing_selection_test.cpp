@@ -10,6 +10,7 @@
 #include "VyrErrors.h"
 #include "VyrKroContainer.h"
 #include "VyrKroOutput.h"
+#include "VyrTopHealOpeImp.h"
 #include "VyrTopHealOperator.h"
 
 namespace {
@@ -59,6 +60,20 @@ TEST_F(HealingSelectionTest, AHealingRunsOnce) {
     ASSERT_TRUE(healing->GetResult());
     EXPECT_EQ(CountGaps(Keep(healing->GetResult())), 0);
   }
+}
+
+TEST_F(HealingSelectionTest, ABorderIsReplacedOnce) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, box, ShellOf(box)));
+  VyrTopHealOpeImp& options = *healing->GetImplementation();
+  VyrEdge* const edge = CellsOf<VyrEdge>(box)[1];
+  options.SetFlexibleMode();
+  options.SetResCurve(edge, edge->GetCurve(), nullptr, nullptr);
+  options.SetReplaceFrontier();
+  healing->Run();
+  EXPECT_THROW(healing->Run(), VyrTopOpIntError);
+  ASSERT_TRUE(healing->GetResult());
+  EXPECT_NEAR(MeasureVolume(Keep(healing->GetResult())), 1000, 1e-6);
 }
 
 TEST_F(HealingSelectionTest, OnlyGivenEdgesAreHealed) {

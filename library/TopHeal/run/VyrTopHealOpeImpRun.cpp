@@ -311,6 +311,7 @@ int VyrTopHealOpeImp::RunHealingTopo() {
 
 int VyrTopHealOpeImp::ReplaceFrontier() {
   OptionInitialization();
+  runStage_ = 10;
   ModelInitialization();
   CheckReplaceFrontierInputs();
   ReportPoecs();
