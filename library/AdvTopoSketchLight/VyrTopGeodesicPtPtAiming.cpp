@@ -133,7 +133,7 @@ void VyrTopGeodesicPtPtCx8::NewAlgoGeodesicPtPt(const VyrGeodesicPtPtRun& run, c
     }
     SaveForDebug("CompleteIntersectionByBoundary_NewAlgo",
                  {path.Get(), targetPoint.Get(), secondPiece.Get(), run.shell});
-    StartAlong(run, path.Get(), origin, target);
+    StartAlong(run, path, origin, target);
     const std::vector<VyrPlaceOnFace> places =
         VyrSearchPlacesOnFaces(run.factory, run.topData, VyrCellsOf<VyrFace>(run.shell), GetFirstVertex(origin.point));
     if (places.empty() || !targetPoint.Get() || !wire.Get() || !secondPiece.Get()) return;

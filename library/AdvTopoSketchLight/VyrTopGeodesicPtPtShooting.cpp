@@ -129,12 +129,14 @@ VyrGeodesicShot VyrTopGeodesicPtPtCx8::ComputeGeodesic(const VyrGeodesicPtPtRun&
   return shot;
 }
 
-void VyrTopGeodesicPtPtCx8::StartAlong(const VyrGeodesicPtPtRun& run, VyrBody* path, const VyrGeodesicEnd& origin,
-                                       const VyrGeodesicEnd& target) {
-  ComputeTangentOfWire(run, GetFirstWire(path), origin.point, target.point, initialDirection_);
-  const VyrMathVector direction = UnrollAlong(shell_, *GetFirstWire(path)).direction;
+void VyrTopGeodesicPtPtCx8::StartAlong(const VyrGeodesicPtPtRun& run, VyrScratch<VyrBody>& path,
+                                       const VyrGeodesicEnd& origin, const VyrGeodesicEnd& target) {
+  path.Replace(OrientFromPoint(run, path.Keep(), origin.point));
+  VyrWire* const wire = GetFirstWire(path.Get());
+  ComputeTangentOfWire(run, wire, origin.point, target.point, initialDirection_);
+  const VyrMathVector direction = UnrollAlong(shell_, *wire).direction;
   if (direction.Norm() > 0) initialDirection_ = direction;
-  length_ = pathLength_ = ComputeLengthWire(run.topData, path->GetDomain(1));
+  length_ = pathLength_ = ComputeLengthWire(run.topData, wire);
 }
 
 bool VyrTopGeodesicPtPtCx8::StartOverGaps(const VyrGeodesicEnd& origin, const VyrGeodesicEnd& target,
@@ -154,9 +156,9 @@ void VyrTopGeodesicPtPtCx8::AddSpareLength(const VyrGeodesicPtPtRun& run) {
 
 bool VyrTopGeodesicPtPtCx8::StartBackwards(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& origin,
                                            const VyrGeodesicEnd& target) {
-  const VyrScratch<VyrBody> path(run.factory, ComputeInit(run, target, origin));
+  VyrScratch<VyrBody> path(run.factory, ComputeInit(run, target, origin));
   if (!path.Get()) return false;
-  StartAlong(run, path.Get(), origin, target);
+  StartAlong(run, path, origin, target);
   AddSpareLength(run);
   return true;
 }
@@ -298,7 +300,7 @@ void VyrTopGeodesicPtPtCx8::AlgoGeodesicPtPt(const VyrGeodesicPtPtRun& run, cons
           run.factory->Remove(body);
         }
       }
-      if (path.Get()) StartAlong(run, path.Get(), origin, target);
+      if (path.Get()) StartAlong(run, path, origin, target);
       initialPathFound_ = path.Get() || StartOverGaps(origin, target, normal);
       if (!initialPathFound_) return VyrKronull();
       if (IsAtLevel(run, VyrKroVersionLevel_GeodesicPtPt_EdgeConfusion)) AddSpareLength(run);
