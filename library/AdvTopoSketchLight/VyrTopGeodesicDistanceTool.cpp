@@ -250,6 +250,11 @@ VyrDistanceTool* VyrCreateTopGeodesicDistanceTool(VyrGeoFactory* factory, VyrTop
   return new VyrTopGeodesicDistanceTool(factory, topData, orientation, law);
 }
 
+VyrDistanceTool* CreateTopGeodesicDistanceTool(VyrGeoFactory* factory, VyrTopData* topData, short orientation,
+                                               VyrLaw* law) {
+  return VyrCreateTopGeodesicDistanceTool(factory, topData, orientation, law);
+}
+
 namespace {
-const VyrEntryPoint make(kVyrLibraryName, "CreateTopGeodesicDistanceTool", &VyrCreateTopGeodesicDistanceTool);
+const VyrEntryPoint make(kVyrLibraryName, "CreateTopGeodesicDistanceTool", &CreateTopGeodesicDistanceTool);
 }
