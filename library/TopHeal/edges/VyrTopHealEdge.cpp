@@ -319,25 +319,6 @@ void VyrTopHealEdge::UpdateEndVertices() {
 
 // ---- Smoothness
 
-double VyrTopHealEdge::ComputeAngleAt(VyrTopOpVertex* vertex) {
-  if (VyrIsMissing({vertex, sides_[0].face, sides_[1].face, sides_[0].surface, sides_[1].surface})) return 0.0;
-  if (IsNonManifold()) {
-    VyrKronull();
-    return 0.0;
-  }
-  if (!sides_[0].face->HasReplacedSurface() && !sides_[1].face->HasReplacedSurface()) ThrowBadTopology();
-  const bool isEnd = IsAtEnd(vertex);
-  double& angle = ends_[isEnd].angle;
-  if (angle > -10.0) return angle;
-  const VyrTopHealEndRecord* const record = guides_[isEnd].get();
-  if (VyrIsMissing({record})) return 0.0;
-  VyrMathVector normal1(1, 0, 0), normal2(1, 0, 0);
-  sides_[0].surface->EvalNormal(record->params[0], normal1);
-  sides_[1].surface->EvalNormal(record->params[1], normal2);
-  angle = std::abs(normal1.GetAngleTo(normal2));
-  return angle;
-}
-
 bool VyrTopHealEdge::IsSmooth() {
   if (planePairRule_ == -1) {
     planePairRule_ = 0;

@@ -388,11 +388,6 @@ double VyrTopOpEdge::GetAngleAt(VyrTopOpVertex* vertex) {
   return angle;
 }
 
-double VyrTopOpEdge::ComputeAngleAt(VyrTopOpVertex*) {
-  VyrKronull();
-  return 0.0;
-}
-
 bool VyrTopOpEdge::IsSmooth() {
   if (isSmooth_ < 0) {
     if (IsFreeBorder()) {
