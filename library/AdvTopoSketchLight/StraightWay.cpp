@@ -166,8 +166,8 @@ private:
   // The aim as it is seen from a ray, laid out flat.
   struct Sight {
     double ahead, aside;
-    bool isReached;  // the ray comes as far in that face
-    VyrMathVector arriving;
+    bool isReached;              // the ray comes as far in that face
+    VyrMathVector arriving;      // at the aim
     VyrMathVector2D turn;        // by which the aim is seen elsewhere in the face
     std::size_t edges, corners;  // passed before
   };
@@ -216,12 +216,13 @@ private:
       arriving.Normalize();
       for (const VyrPlaceOnFace& place : places_) {
         if (place.face != face) continue;
+        const VyrMathPoint2D aim(place.at.GetU(), place.at.GetV());
         flat.VisitTurns([&](const VyrMathVector2D& turn) {
-          const VyrMathVector off = flat.Unflatten(at, VyrMathPoint2D(place.at.GetU(), place.at.GetV()) + turn - at);
+          const VyrMathVector off = flat.Unflatten(at, aim + turn - at);
           const double ahead = off * direction;
           if (walked + ahead <= run_.tolerance) return;
           const bool isReached = ahead > -run_.tolerance && ahead < length + run_.tolerance;
-          view.sights.push_back({walked + ahead, off * (normal ^ direction), isReached, arriving, turn,
+          view.sights.push_back({walked + ahead, off * (normal ^ direction), isReached, flat.Unflatten(aim, way), turn,
                                  view.edges.size(), view.corners.size()});
         });
       }
@@ -297,6 +298,7 @@ private:
       found_.length = sight.ahead;
       found_.directions[0] = source.GetRay(source.fan ? view.at : 0).direction;
       found_.directions[1] = -sight.arriving;
+      found_.directions[1].Normalize();
       found_.corners.assign(view.corners.begin(), view.corners.begin() + sight.corners);
       return true;
     }

@@ -135,6 +135,7 @@ TEST_F(PointToPointGeodesics, AreStraightOnUnrolledShells) {
       {boss, {4, 0, 5}, {-12, 10, 0}, std::hypot(19, 12)},  // round its side, where sections lead over it
       // It nearly passes the pin by: 13.71164 over the floor, then evenly up and round.
       {pin, {10.5974474, 11.6924889, 0}, {-0.4905670, -3.5871057, 3.3428509}, 20.64015},
+      {pin, {3.0725139, -20, 0}, {0.4865641, 3.5876509, 0.9177170}, 25.28026},  // the same, from farther off
       // What lies behind the pin is reached along its foot, and straight on from there.
       {pin, {radius, 0, 0}, behindPin(1.5), radius * 1.5 + 3},
       {ringed, {radius, 0, 0}, behindPin(1.5), radius * 1.5 + 3},
