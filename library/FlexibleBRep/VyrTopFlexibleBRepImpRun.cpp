@@ -6,10 +6,13 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrCreateTopHealOperator.h"
+#include "VyrCurve.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrGeometryKeeper.h"
 #include "VyrGrownShapes.h"
 #include "VyrIsAtLevel.h"
 #include "VyrKroJournalList.h"
@@ -49,6 +52,11 @@ int VyrTopFlexibleBRepImp::RunOperator() {
 void VyrTopFlexibleBRepImp::ComputeNewTopo() {
   Refuse(runPhase_ != 0, "an operator runs once");
   runPhase_ = 1;
+  VyrListPtrVyrGeometry newGeometry(given_.flexibleSurfaces);
+  for (const VyrTopHealNewSurface& given : given_.newSurfaces) newGeometry.Append(given.surface);
+  for (const VyrTopHealResCurve& given : given_.resCurves) newGeometry.Append(given.curve);
+  for (const VyrTopHealLaydown& given : given_.laydowns) newGeometry.Append(given.curve);
+  const VyrGeometryKeeper inputs(newGeometry);
   struct Leftovers {
     VyrTopFlexibleBRepImp& run;
     ~Leftovers() { run.RemoveUnfinishedBodies(); }
@@ -162,7 +170,7 @@ void VyrTopFlexibleBRepImp::ReplaceSurfacesByTransformation() {
 
 // ---- Healing
 
-// Null when the changed cells lie in none.
+// Null when no shell holds what changes.
 VyrShell* VyrTopFlexibleBRepImp::FindShellToHeal() {
   if (options_.wireMode) return nullptr;
   VyrListPtrVyrDomain domains;

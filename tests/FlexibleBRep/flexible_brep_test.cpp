@@ -426,8 +426,9 @@ TEST_F(FlexibleBRepTest, MakesConeWideAndLow) {
 TEST_F(FlexibleBRepTest, NamesFacesWhoseResultsAreRejected) {
   VyrBody* const solid = Keep(MakeTestBox(*factory_));
   VyrFace* const lid = CellAt<VyrFace>(solid, {5, 10, 30});
+  VyrSurface* const below = Keep(MakePlane({0, 0, -5}, {1, 0, 0}, {0, 1, 0}));
   const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
-  flexible->SetNewSurface(lid, Keep(MakePlane({0, 0, -5}, {1, 0, 0}, {0, 1, 0})));
+  flexible->SetNewSurface(lid, below);
   flexible->SetCheckResultMode(2);
   try {
     flexible->Run();
@@ -439,10 +440,10 @@ TEST_F(FlexibleBRepTest, NamesFacesWhoseResultsAreRejected) {
   flexible->GetUncomputedCells(cells);
   EXPECT_TRUE(cells.Locate(lid));
 
-  // A caller who asks for it gets the rejected body instead of an error.
+  // The surface is still there. A caller who asks for it gets the rejected body instead of an error.
   data_.SetJournal(journal_.get());
   const std::unique_ptr<VyrTopFlexibleBRep> keeping = MakeOperator(solid);
-  keeping->SetNewSurface(lid, Keep(MakePlane({0, 0, -5}, {1, 0, 0}, {0, 1, 0})));
+  keeping->SetNewSurface(lid, below);
   keeping->SetCheckResultMode(2);
   keeping->SetAccessCheckedResult();
   EXPECT_FALSE(Run(*keeping));

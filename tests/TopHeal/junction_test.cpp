@@ -151,7 +151,7 @@ TEST_F(JunctionTest, StaysWhereSheetsNoLongerMeet) {
   VyrBody* const body = MakeSheets({{1, Leaf(10, 0)}, {2, Leaf(0, 10)}, {3, Leaf(-8, -8)}});
   const double area = MeasureArea(body);
   const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(body);
-  flexible->ReplaceSurface(planes_[3], factory_->CreatePlane({0, 0, 0.1}, {-8, 0, -8}, {0, 8, 0.1}));
+  flexible->ReplaceSurface(planes_[3], Keep(factory_->CreatePlane({0, 0, 0.1}, {-8, 0, -8}, {0, 8, 0.1})));
   for (VyrVertex* const vertex : CellsOf<VyrVertex>(body)) flexible->SetTargetPoint(vertex, vertex->GetMathPoint());
   EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
   EXPECT_FALSE(flexible->GetResult());
