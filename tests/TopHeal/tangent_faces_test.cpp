@@ -12,6 +12,7 @@
 #include "VyrCreateFlexibleOperators.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
+#include "VyrLine.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
@@ -189,6 +190,19 @@ TEST_F(RoundingTest, LeavesNothingWhenItFails) {
                           Keep(factory_->CreatePlane({3, 0, 0}, {3, 1, 0}, {3, 0, 1})));
   EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
   EXPECT_FALSE(flexible->GetResult());
+}
+
+// Nor do curves that lie on one side of their edge only.
+TEST_F(RoundingTest, LeavesNoCurvesBesideAnEdge) {
+  VyrBody* const bar = Keep(MakeBar(*factory_, 3));
+  VyrFace* const floor = CellAt<VyrFace>(bar, {5, 4, 0});
+  for (const VyrMathPoint& start : {VyrMathPoint(1, 0, 0), VyrMathPoint(0, 0, 1)}) {
+    VyrCurve* const line = Keep(factory_->CreateLine(start, start + VyrMathVector(0, 8, 0)));
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, bar));
+    flexible->SetNewSurface(floor, Keep(factory_->CreatePlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0})));
+    flexible->SetLaydownEdge(CellAt<VyrEdge>(bar, {0, 4, 0}), line, line->GetLimits());
+    EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
+  }
 }
 
 std::vector<Rounding> MakeRoundings() {

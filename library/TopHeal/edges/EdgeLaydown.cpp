@@ -74,6 +74,7 @@ void EdgeLaydown::ComputeLaydownCurve() {
     for (int i : {0, 1}) {
       laid[i] = GetGivenLaidCurve(sides_[i].surface);
       if (!laid[i].pcurve) laid[i] = LaydownOnSide(i);
+      healed_.pcurves[i] = laid[i].pcurve;  // it goes when the other side fails
     }
   }
   TieLaidCurves(laid, GetTolerance());
@@ -224,6 +225,7 @@ void EdgeLaydown::ComputeLaydownConfusion() {
   VyrSurface* const surfaces[2] = {sides_[0].surface, sides_[1].surface};
   LaidCurve laid[2] = {GetGivenLaidCurve(sides_[0].surface), GetGivenLaidCurve(sides_[1].surface)};
   if (!laid[plane].pcurve) laid[plane] = LaydownOnSurface(surfaces[plane], 1, GetTolerance()).front();
+  healed_.pcurves[plane] = laid[plane].pcurve;
   if (!laid[1 - plane].pcurve) {
     const std::vector<LaidCurve> found = LaydownOnSurface(surfaces[1 - plane], 2, 10 * run_.resolution);
     laid[1 - plane] = found.size() == 1 ? found.front() : ChooseCylinderLaydown(found[0], found[1], plane + 1);
