@@ -182,6 +182,6 @@ void VyrPolyTopOper::Report(VyrBody* result, VyrKroJournalList& journal) const {
   for (int i = 1; i <= inputs_.Size(); ++i) {
     cut == 0 || i <= cut ? tools.AddInputCopyBody(inputs_[i]) : tools.AddInputNoCopyBody(inputs_[i]);
   }
-  tools.CorrectOutputs(0, 1, 0, 0, 0, 1, cut > 0, 0, 0);
+  tools.CorrectOutputs({.reportsKept = true, .reportsLost = cut > 0});
   GetJournal()->InsertJournal(&journal);
 }

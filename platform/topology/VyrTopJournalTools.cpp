@@ -6,7 +6,6 @@
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrDomain.h"
-#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrHashTable.h"
 #include "VyrIsMissing.h"
@@ -169,18 +168,14 @@ void VyrTopJournalTools::ReplaceOperandes() {
   if (!replacesOnlyFirsts_ && rewriting.FilterLasts(isInResult)) rewriting.Finish();
 }
 
-void VyrTopJournalTools::CorrectOutputs(int f1, int f2, int f3, int f4, int f5, int f6, int f7, int f8, int f9) {
-  if (f1 || f3 || f4 || f5 || f8 || f9) throw VyrKroInputError("JournalToolsUnknownFlag");
+void VyrTopJournalTools::CorrectOutputs(const Rest& rest) {
   if (!journal_) return;
   Rewriting rewriting(*journal_);
-  if (f6) {
-    const bool hadCopies = rewriting.DropRemovedCopies();
-    if (rewriting.FilterLasts([&](const VyrGeometry* last) { return IsCellOf(result_, last); }) || hadCopies) {
-      rewriting.Finish();
-    }
+  const bool hadCopies = rewriting.DropRemovedCopies();
+  if (rewriting.FilterLasts([&](const VyrGeometry* last) { return IsCellOf(result_, last); }) || hadCopies) {
+    rewriting.Finish();
   }
-  if (!f2 && !f7) return;
-  ReportRest(nullptr, f2 != 0, f7 != 0);
+  if (rest.reportsKept || rest.reportsLost) ReportRest(nullptr, rest.reportsKept, rest.reportsLost);
 }
 
 bool VyrTopJournalTools::ReportRest(const GetImage& getImage, bool reportsKept, bool reportsLost) {

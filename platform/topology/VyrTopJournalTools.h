@@ -26,9 +26,12 @@ public:
   void ReplaceOperandes();
   // From then on ReplaceOperandes leaves the last objects as they are.
   void ActivateOldJournal() { replacesOnlyFirsts_ = true; }
-  // f6 drops new objects outside the result, and copies of bodies that are gone; f7 reports lost cells of the copied
-  // inputs deleted; f2 reports result cells taken over from them kept. The other flags must be 0.
-  void CorrectOutputs(int f1, int f2, int f3, int f4, int f5, int f6, int f7, int f8, int f9);
+  // Drops new objects outside the result, and copies of bodies that are gone. Tells on demand which cells of the copied
+  // inputs it has taken over, and which are lost.
+  struct Rest {
+    bool reportsKept = false, reportsLost = false;
+  };
+  void CorrectOutputs(const Rest& rest);
   // Tells the fate of cells of the copied inputs about which the journal says nothing yet. Where the result has copies
   // of them, the caller gives these, and null for a lost cell; seams then name their copies as well. Answers whether
   // other items name such a cell, too: a compact journal is then no longer compact.

@@ -5,7 +5,6 @@
 
 #include "BareCells.h"
 #include "FactoryGuard.h"
-#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalItem.h"
@@ -78,8 +77,10 @@ TEST_F(JournalToolsTest, JournalsAreRewrittenInTermsOfInputsAndResult) {
     const char *journal, *result, *after;
   };
   const auto replace = [](VyrTopJournalTools& tools) { tools.ReplaceOperandes(); };
-  const auto correct = [](VyrTopJournalTools& tools) { tools.CorrectOutputs(0, 1, 0, 0, 0, 1, 1, 0, 0); };
-  const auto drop = [](VyrTopJournalTools& tools) { tools.CorrectOutputs(0, 0, 0, 0, 0, 1, 0, 0, 0); };
+  const auto correct = [](VyrTopJournalTools& tools) {
+    tools.CorrectOutputs({.reportsKept = true, .reportsLost = true});
+  };
+  const auto drop = [](VyrTopJournalTools& tools) { tools.CorrectOutputs({}); };
   const auto trim = [](VyrTopJournalTools& tools) { tools.TrimJournal(1, 1); };
   const Case cases[] = {
       {replace, "23 a>w; 21 wk>r", "r", "21 ak>r"},  // the working copy itself is no result
@@ -101,8 +102,6 @@ TEST_F(JournalToolsTest, JournalsAreRewrittenInTermsOfInputsAndResult) {
     it.rewrite(tools);
     EXPECT_EQ(it.after, Read(journal)) << it.journal << " with " << it.result;
   }
-  VyrTopJournalTools tools(nullptr, nullptr);
-  EXPECT_THROW(tools.CorrectOutputs(1, 0, 0, 0, 0, 0, 0, 0, 0), VyrKroInputError);
 }
 
 TEST_F(JournalToolsTest, EachResultHasItsShareOfTheJournal) {

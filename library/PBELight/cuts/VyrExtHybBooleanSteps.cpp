@@ -138,7 +138,7 @@ void VyrExtHybBoolean::CorrectInternalJournal(const VyrListPtrVyrBody& copiedInp
                                               const std::function<void()>& finish) {
   VyrKroJournalList* const journal = GetInternalReport();
   const bool isWanted = journal && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_HybBoo_CorrectJournals);
-  if (isWanted) VyrTopJournalTools(journal, GetTargetBody()).CorrectOutputs(0, 0, 0, 0, 0, 1, 0, 0, 0);
+  if (isWanted) VyrTopJournalTools(journal, GetTargetBody()).CorrectOutputs({});
   if (finish) finish();
   if (!isWanted) return;
   // Compacted while it is short: most cells are those that no cut has touched.

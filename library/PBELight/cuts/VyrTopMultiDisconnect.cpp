@@ -337,7 +337,7 @@ void VyrTopMultiDisconnect::FinishJournal(VyrBody* result) {
   for (VyrBody* const shell : disconnectingBodies_) {
     if (shell) tools.AddInputCopyBody(shell);
   }
-  tools.CorrectOutputs(0, 0, 0, 0, 0, 1, 1, 0, 0);
+  tools.CorrectOutputs({.reportsLost = true});
   journal_->Tass();
 }
 

@@ -51,7 +51,7 @@ int VyrHybIntersectShellShell::RunOperator() {
     VyrTopJournalTools tools(GetInternalReport(), GetTargetBody());
     tools.AddInputNoCopyBody(body1Input_);
     tools.AddInputNoCopyBody(body2Input_);
-    tools.CorrectOutputs(0, 1, 0, 0, 0, 1, 1, 0, 0);
+    tools.CorrectOutputs({.reportsKept = true, .reportsLost = true});
   }
   FinishRun(correctsJournal);
   return 0;
