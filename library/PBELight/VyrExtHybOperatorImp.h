@@ -134,6 +134,11 @@ protected:
   // gives nothing; it is done in any case.
   int RunDelegate(const std::function<std::unique_ptr<VyrTopOperator>(VyrTopData&)>& make, bool needsJournal = false,
                   const std::function<void()>& finish = {});
+  // Runs on polyhedral bodies left this option out at older levels.
+  bool CountsForPolyhedral(bool option) const;
+  // For options that the operators of polyhedral bodies do not know: these are ordinary ones with a mark, which the
+  // results get, too.
+  int RunAsExact();
 
 private:
   enum Switch { kInputDump, kDump, kLongDump, kReportDump, kReportCheck, kExtraChecks, kTime, kNbSwitches };
@@ -169,6 +174,7 @@ private:
   VyrKroJournalList* userReport_ = nullptr;
   bool resultTaken_ = false;
   bool isStep_;  // made while another operator runs
+  bool marksPolyhedral_ = false;
   struct {
     VyrRef<VyrBody> result;
     VyrRef<VyrKroJournalList> journal;

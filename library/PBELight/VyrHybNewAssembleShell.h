@@ -44,6 +44,7 @@ public:
                                            VyrListPtrVyrCell& sharedEdges);
 
 private:
+  bool HasOptionsOfExactJoin();
   void SetUnsetOptions();
   void RunSteps();
   // Answers the faces that end at junctions of several.
@@ -59,7 +60,7 @@ private:
 
   std::unique_ptr<JoinCells> cells_;
   std::unique_ptr<JoinSeams> seams_;
-  bool joinsWalls_ = false;     // also with gaps, since solids are wanted and nothing else was said
-  VyrRef<VyrBody> fastResult_;  // its merged edges are listed when somebody asks
+  bool joinsWalls_ = false;       // also with gaps, since solids are wanted and nothing else was said
+  VyrRef<VyrBody> resultToList_;  // made another way: its merged edges are listed when somebody asks
   VyrHybPotentialMerge::List coincidentEdges_;
 };

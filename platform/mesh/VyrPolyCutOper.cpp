@@ -23,9 +23,11 @@
 #include "VyrPlane.h"
 #include "VyrPolyCuttingBody.h"
 #include "VyrSide.h"
+#include "VyrSimplifyOperator.h"
 #include "VyrTagTable.h"
 #include "VyrTolerance.h"
 #include "VyrTopBodyTools.h"
+#include "VyrTopJournalTools.h"
 #include "VyrTopToolsCreateDomains.h"
 #include "VyrUnexpectedHybInput.h"
 #include "VyrUnfinishedBody.h"
@@ -331,6 +333,25 @@ void VyrPolyCutOper::PrepareCut(VyrPolyCuttingBody& cutting, const VyrListPtrVyr
   }
 }
 
+void VyrPolyCutOper::Simplify(VyrBody* result, const VyrBody* cut, VyrTopData& data) const {
+  VyrCellHashTable separators;
+  if (dimension_ == 2 && sides_[1] != 0) {
+    separators = VyrTopJournalTools(data.GetJournal(), result).GetChangedEdges();
+  } else if (cut) {
+    VyrListPtrVyrCell cells;
+    cut->GetAllCells(cells, dimension_ - 1);
+    separators.Insert(cells);
+  }
+  if (separators.Size() == 0) return;
+  // Cells that no cut has changed are still the inputs' own: what is frozen gives way to copies.
+  for (VyrBody* const input : GetInputs()) {
+    if (!input->IsFrozen()) input->Freeze();
+  }
+  VyrSimplifyOperator simplify(GetFactory(), &data, result);
+  simplify.SimplifyByCells(separators);
+  simplify.Run();
+}
+
 VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data) {
   VyrPolyCuttingBody cutting(GetFactory(), data, inputs[1], inputs[2], tolerance_);
   PrepareCut(cutting, inputs);
@@ -340,6 +361,7 @@ VyrBody* VyrPolyCutOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& data)
   }
   VyrUnfinishedBody result(GetFactory());
   pieces.Build(result.Get());
+  if (simplifies_) Simplify(result.Get(), cutting.GetBody(), data);
   if (pieces.EndInside() && GetWarningMode() == VyrKroWarningOn) {
     AppendWarning(MakeDiagnosis("TopOpInHybOpWarningAmbiguousCells_ERR_6609", {cutting.Release()}).get());
   }

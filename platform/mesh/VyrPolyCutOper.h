@@ -19,6 +19,9 @@ public:
   void SetKeepHalfSpaceMode(int on) { halfSpace_ = on != 0; }
   // Without it pieces that lie on the other body go, unless cells choose.
   void SetKeepConfusion(bool on) { keepsCommon_ = on; }
+  // Merges the faces or edges that continue each other across the cut, after a trim of shells also their changed
+  // neighbours.
+  void SetSimplifyMode(bool on) { simplifies_ = on; }
   void SetContactThreshold(double tolerance) { SetTolerance(tolerance); }
   // False makes a closed wire cut at a single vertex an error.
   void AuthorizeStopAtClosure(bool on) { stopAtClosure_ = on; }
@@ -37,9 +40,10 @@ private:
 
   // Errors and extensions of what is to cut.
   void PrepareCut(VyrPolyCuttingBody& cutting, const VyrListPtrVyrBody& inputs) const;
+  void Simplify(VyrBody* result, const VyrBody* cut, VyrTopData& data) const;
 
   int sides_[2], dimension_;
-  bool halfSpace_ = false, stopAtClosure_ = true, keepsCommon_ = true;
+  bool halfSpace_ = false, stopAtClosure_ = true, keepsCommon_ = true, simplifies_ = false;
   VyrListPtrVyrCell remove_, keep_;
 };
 

@@ -165,12 +165,12 @@ int VyrPolyTopOper::RunOperator() {
   return 0;
 }
 
-void VyrPolyTopOper::MergeFlatCells(VyrBody* result, VyrTopData& data) const {
+void VyrPolyTopOper::MergeFlatCells(VyrBody* result, VyrTopData& data) {
   VyrListPtrVyrCell cells;
   result->GetAllCells(cells);
   VyrCellHashTable table;
   table.Insert(cells);
-  VyrSimplifyOperator simplify(GetFactory(), &data, result);
+  VyrSimplifyOperator simplify(result->GetFactory(), &data, result);
   simplify.SetSpecialMode(2);
   simplify.SimplifyCells(table);
   simplify.Run();

@@ -18,6 +18,8 @@ public:
   double GetTolerance() const { return tolerance_; }
   // Polygons instead of triangles.
   void EnablePlanarModeling() { planarModeling_ = true; }
+  // What goes on in one plane or on one line becomes one cell.
+  static void MergeFlatCells(VyrBody* result, VyrTopData& data);
   // A cutting or projected wire that stops short goes straight on, face by face, to the border of the shell.
   void SetExtrapolationMode(int on) { extrapolation_ = on != 0; }
   // The result keeps its lying links to the inputs.
@@ -63,8 +65,6 @@ protected:
 
 private:
   const VyrBody* FindPolyhedralPartner(int input) const;
-  // What goes on in one plane or on one line becomes one cell.
-  void MergeFlatCells(VyrBody* result, VyrTopData& data) const;
   void Report(VyrBody* result, VyrKroJournalList& journal) const;
 
   VyrListPtrVyrBody inputs_;

@@ -346,6 +346,21 @@ int VyrTopJournalTools::IsInBody(VyrCell* cell, VyrBody* body) const {
   });
 }
 
+VyrCellHashTable VyrTopJournalTools::GetChangedEdges() const {
+  VyrCellHashTable found;
+  VyrListPtrVyrCell cells;
+  if (!journal_ || !result_) return found;
+  for (const int dimension : {1, 2}) result_->GetAllCells(cells, dimension);
+  for (const VyrCell* const cell : cells) {
+    VyrListPtrVyrKroJournal reports;
+    if (!journal_->SearchReportsAbout(cell, reports)) continue;
+    VyrListPtrVyrCell edges;
+    cell->GetAllCells(edges, 1);
+    found.Insert(edges);
+  }
+  return found;
+}
+
 void VyrTopJournalTools::GetAllItemsWithoutTass(VyrKroJournalList* journal, VyrListPtr<VyrKroJournal>& items) {
   if (!journal) return;
   for (VyrKroJournal* entry = nullptr; (entry = journal->Next(entry));) {

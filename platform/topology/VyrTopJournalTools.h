@@ -53,6 +53,8 @@ public:
   // ---- Questions
   // The cell, or what it has become by the journal, lies in the body.
   int IsInBody(VyrCell* cell, VyrBody* body) const;
+  // All edges of the result's faces and edges of which the journal tells.
+  VyrCellHashTable GetChangedEdges() const;
   // Items of all nested journals in order.
   static void GetAllItemsWithoutTass(VyrKroJournalList* journal, VyrListPtr<VyrKroJournal>& items);
   // The items change journal; the first is empty afterwards.

@@ -12,6 +12,7 @@
 #include "VyrCreatePolyBody.h"
 #include "VyrEntryPoint.h"
 #include "VyrErrors.h"
+#include "VyrHybIntersect.h"
 #include "VyrHybProject.h"
 #include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
@@ -474,6 +475,29 @@ TEST_F(PolyhedralCuts, GiveTheSameAsExactOnes) {
     op->SetTolerance(0.1);
     return op;
   };
+  const Cut alongWire = [&](VyrBody* a, VyrBody* b) {
+    VyrBody* const wire = Keep(MakePolyline(*factory_, {{4, 0, 0}, {4, 10, 0}}));
+    return VyrCreateTopTrimShellWithWirePositionning(factory_, NewData(), a, b, wire, POSITIVE_POSITIVE_SIDE);
+  };
+  // The others only have to do with the first shell of the second body.
+  const Cut firstDomain = [&](VyrBody* a, VyrBody* b) {
+    VyrHybIntersect* const op = VyrCreateTopIntersect(factory_, NewData(), a, b);
+    op->SetSecondDomainToIntersect(b->GetDomain(1));
+    return op;
+  };
+  const Cut coveredFaces = [&](VyrBody* a, VyrBody* b) {
+    VyrMathDirection down(0, 0, -1);
+    VyrHybProject* const op = VyrCreateTopProject(factory_, NewData(), a, b, &down);
+    op->SetCoveredFaces(CellsOf<VyrFace>(b->GetDomain(1)));
+    return op;
+  };
+  const Maker layers = [](VyrGeoFactory& f) {
+    VyrBody *const body = MakeSheet(f, {0, 0, 0}, kX * 10, kY * 10), *const lower =
+                                                                         MakeSheet(f, {0, 0, -5}, kX * 10, kY * 10);
+    body->AddDomain(CopyShell(body, lower->GetDomain(1)));
+    f.Remove(lower);
+    return body;
+  };
   const Maker box = Box({0, 0, 0}, 10), line = Line({{0, 0, 0}, {10, 0, 0}}),
               sheet = Sheet({0, 0, 0}, kX * 10, kY * 10);
   const struct {
@@ -499,6 +523,9 @@ TEST_F(PolyhedralCuts, GiveTheSameAsExactOnes) {
       {"a box below a plane on its roof", box, sheet, above, 1},
       {"a point laid down from afar", sheet, Point({2, 2, 5}), layDown, 0},
       {"a piece kept at a point", sheet, Sheet({4, -5, -5}, kY * 20, kZ * 10), atPoint, 1},
+      {"a sheet and a wall, cut along a given wire", sheet, Sheet({4, 0, -5}, kY * 10, kZ * 10), alongWire},
+      {"a wall and one of two layers", Sheet({4, 0, -8}, kY * 10, kZ * 16), layers, firstDomain, 0},
+      {"a line projected on one of two layers", Line({{4, 2, 9}, {4, 8, 9}}), layers, coveredFaces, 0},
   };
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);

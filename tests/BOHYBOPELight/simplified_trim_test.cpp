@@ -51,6 +51,20 @@ TEST_F(SimplifiedTrims, KeepTheirShape) {
   }
 }
 
+TEST_F(SimplifiedTrims, MakeOneBoxOfTwoInALine) {
+  for (const bool arePolyhedral : {false, true}) {
+    VyrListPtrVyrBody boxes;
+    for (const double x : {0, 5}) boxes.Append(Keep(MakeFreeShells(MakeBox(*factory_, {x, 0, 0}, 10, 10, 10))));
+    for (VyrBody* const box : boxes) {
+      if (arePolyhedral) box->MarkPolyhedral();
+    }
+    const Front op(
+        VyrCreateTopTrimShell(factory_, NewData(), boxes[1], boxes[2], NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+    op->SetSimplifyMode(1);
+    EXPECT_EQ(Run(*op, boxes)->GetNbCells(2), 6) << arePolyhedral;
+  }
+}
+
 // A block in two halves, grown together again where it is drilled: each hole leaves less of the seam, and a side that
 // it does not touch loses a vertex. That side still belongs to the copy that is drilled.
 TEST_F(SimplifiedTrims, LeaveCopiesAsTheyAre) {

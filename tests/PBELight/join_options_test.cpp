@@ -10,6 +10,7 @@
 #include "VyrExtHybAssemble.h"
 #include "VyrGeoFactory.h"
 #include "VyrPlane.h"
+#include "VyrRemoveLocated.h"
 
 namespace {
 
@@ -230,6 +231,46 @@ TEST_F(JoinOptions, PolyhedralSheetsAreJoinedToo) {
   const VyrBody* const solid = Join(sheets, 0.001, makeSolid);
   EXPECT_EQ(Count(solid), (Counts{1, 6, 12, 8}));
   EXPECT_NEAR(MeasureVolume(solid), 6000, 1e-6);
+}
+
+TEST_F(JoinOptions, CountForPolyhedralSheetsToo) {
+  const std::pair<const char*, Options> cases[] = {
+      {"none", {}},
+      {"simplified", [](VyrHybAssemble& join) { join.SetSimplifyMode(1); }},
+      {"separate bodies", [](VyrHybAssemble& join) { join.SetReturnSeparateBodies(1); }},
+      {"flat joints only",
+       [](VyrHybAssemble& join) {
+         join.SetAngleMode(1);
+         join.SetAngleValue(30);
+       }},
+  };
+  for (const auto& [name, setOptions] : cases) {
+    std::ostringstream results[2];
+    for (const bool arePolyhedral : {false, true}) {
+      const VyrListPtrVyrBody sheets{MakeRectangle({0, 0, 0}, 10, 10), MakeRectangle({10, 0, 0}, 10, 10),
+                                     Keep(MakeSheet(*factory_, {20, 0, 0}, {0, 10, 0}, {0, 0, 10})),
+                                     MakeRectangle({50, 0, 0}, 10, 10)};
+      for (VyrBody* const sheet : sheets) {
+        if (arePolyhedral) sheet->MarkPolyhedral();
+      }
+      std::ostringstream& result = results[arePolyhedral];
+      const auto join = MakeJoin(sheets, 0.001, setOptions);
+      try {
+        join->Run();
+      } catch (const VyrError& error) {
+        result << error.GetMsgId();
+        VyrRemoveLocated(error);
+        continue;
+      }
+      while (join->NextResult()) {
+        const VyrBody* const body = Keep(join->GetResult(journal_.get()));
+        result << Count(body) << "; ";
+        EXPECT_EQ(body->IsPolyhedral(), arePolyhedral);
+      }
+      result << Keep(join->GetAllMergedEdges())->GetNbCells(1) << " merged";
+    }
+    EXPECT_EQ(results[0].str(), results[1].str()) << name;
+  }
 }
 
 TEST_F(JoinOptions, PolyhedralSheetsAreNotJoinedWithExactOnes) {

@@ -165,6 +165,9 @@ unsigned char VyrHybDisconnectShell::Is_MixedPolyExactInputs_Allowed() {
 }
 
 int VyrHybDisconnectShell::RunPolyOperator() {
+  if (CountsForPolyhedral(options_.cleanResult)) {
+    return Refuse("the result of a polyhedral body cannot be cleaned: leave SetResultCleaning out");
+  }
   constexpr int kNotAsked = 2;
   VyrPolyDisconnectShellOper* poly = nullptr;
   return RunPolyCut(

@@ -203,6 +203,7 @@ int VyrHybSplitShell::RunPolyOperator() {
     SetPolyOptions(*poly);
     poly->SetExtrapolationMode(GetExtrapolHybMode());
     poly->SetLyingOnMode(AreLyingOnLinksKept());
+    poly->SetSimplifyMode(CountsForPolyhedral(GetSimplifyMode()) && !AreLyingOnLinksKept());
     poly->SetKeepConfusion(GetKeepConfusion());
     return poly;
   });

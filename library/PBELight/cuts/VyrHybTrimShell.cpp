@@ -36,6 +36,7 @@
 #include "VyrSmartifyBody.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
+#include "VyrTopJournalTools.h"
 
 VyrHybTrimShell::VyrHybTrimShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, VyrBody* body2,
                                  VyrBody* cuttingBody)
@@ -383,7 +384,8 @@ void VyrHybTrimShell::MakeSimplify() {
   if (!GetSimplifyMode()) return;
   const bool goesByJournal =
       VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_TrimShell_NewSimplificationAlgorithm);
-  const VyrCellHashTable edges = goesByJournal ? GetCellsToSimplifyFromJournal() : CollectCellsToSimplify();
+  const VyrCellHashTable edges =
+      goesByJournal ? VyrTopJournalTools(GetReport(), GetTargetBody()).GetChangedEdges() : CollectCellsToSimplify();
   if (!edges.Size()) return;
   // At its ends a merged face changes others that no cut has touched, and those are still the inputs' own: what is
   // frozen gives way to copies.
@@ -391,20 +393,6 @@ void VyrHybTrimShell::MakeSimplify() {
     if (!input->IsFrozen()) input->Freeze();
   }
   SimplifyTargetBody(edges);
-}
-
-// The edges of all cells of the result that the journal names.
-VyrCellHashTable VyrHybTrimShell::GetCellsToSimplifyFromJournal() const {
-  VyrCellHashTable found;
-  VyrListPtrVyrCell named;
-  GetTargetBody()->GetAllCells(named, 1);
-  GetTargetBody()->GetAllCells(named, 2);
-  for (VyrCell* const cell : named) {
-    VyrListPtrVyrKroJournal reports;
-    if (!GetReport() || !GetReport()->SearchReportsAbout(cell, reports)) continue;
-    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(cell)) found.Insert(edge);
-  }
-  return found;
 }
 
 bool VyrHybTrimShell::SharesUntouchedCells() {
@@ -442,6 +430,10 @@ int VyrHybTrimShell::RunPolyOperator() {
     SetRunDone(1);
     return 1;
   }
+  if (CountsForPolyhedral(userCuttingBody_)) {
+    const bool areBoth = body1ToCut_->IsPolyhedral() && body2ToCut_->IsPolyhedral();
+    return areBoth ? RunAsExact() : Refuse("along a given wire both shells must be polyhedral, or none of them");
+  }
   std::optional<VyrAlignedTool> aligned;
   return RunPolyCut([&](VyrTopData& data) {
     AlignTool(aligned, data.GetJournal());
@@ -450,6 +442,7 @@ int VyrHybTrimShell::RunPolyOperator() {
     if (poly && IsKeepRemoveActive()) poly->SetSelectedCells(removeCells_, keepCells_);
     if (poly && GetExtrapolHybMode() != NO_EXTRAPOLATION) poly->SetExtrapolationMode(1);
     if (poly) poly->SetKeepConfusion(GetKeepConfusion());
+    if (poly) poly->SetSimplifyMode(CountsForPolyhedral(GetSimplifyMode()));
     return poly;
   });
 }

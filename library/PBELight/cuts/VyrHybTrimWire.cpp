@@ -134,6 +134,7 @@ int VyrHybTrimWire::RunPolyOperator() {
     std::unique_ptr<VyrPolyCutOper> poly(
         VyrCreatePolyTrimWiresTopOper(GetFactory(), &data, body1ToCut_, body2ToCut_, side1, side2));
     if (poly && IsKeepRemoveActive()) poly->SetSelectedCells(removeCells_, keepCells_);
+    if (poly) poly->SetSimplifyMode(CountsForPolyhedral(GetSimplifyMode()));
     return poly;
   });
 }

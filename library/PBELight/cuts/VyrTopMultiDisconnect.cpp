@@ -308,7 +308,7 @@ VyrBody* VyrTopMultiDisconnect::Disconnect(VyrBody* body, const VyrListPtrVyrBod
   VyrTopData data(GetSoftwareConfiguration(), journal.get());
   const std::unique_ptr<VyrHybDisconnect> op(VyrCreateTopDisconnectShell(GetFactory(), &data, body, all.Get()));
   op->SetQueryMode(1);
-  if (cleans) op->SetResultCleaning(1, options_.tolerance);
+  if (cleans && !body->IsPolyhedral()) op->SetResultCleaning(1, options_.tolerance);
   op->SetWarningMode(VyrKroWarningOn);
   if (shells.Size() > 1) op->SetTrackDisconnectingCells(1);
   op->Run();

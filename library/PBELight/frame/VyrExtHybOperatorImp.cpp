@@ -193,6 +193,15 @@ int VyrExtHybOperatorImp::RunDelegate(const std::function<std::unique_ptr<VyrTop
   return code ? code : front->TransferResultDataFromDelegateAfterRun(delegate.get(), journal);
 }
 
+bool VyrExtHybOperatorImp::CountsForPolyhedral(bool option) const {
+  return option && IsAtLeast(GetSoftwareConfiguration(), VyrNewestKroLevel);
+}
+
+int VyrExtHybOperatorImp::RunAsExact() {
+  marksPolyhedral_ = true;
+  return RunOperator();
+}
+
 void VyrExtHybOperatorImp::FinishRun(bool journalIsDone) {
   SetRunDone(1);
   if (!IsAtLeast(GetSoftwareConfiguration(), VyrKroVersionLevel_HybOperator_GetResultGetSlim)) return;
@@ -460,7 +469,10 @@ void VyrExtHybOperatorImp::FinalTreatmentOnResults(VyrListPtrVyrBody& bodies,
   if (!isStep_) {
     for (const VyrBody* body : bodies) RefuseCrossedBorders(body);
   }
-  for (VyrBody* body : bodies) FinalizeOutput(body);
+  for (VyrBody* body : bodies) {
+    if (body && marksPolyhedral_) body->MarkPolyhedral();
+    FinalizeOutput(body);
+  }
 }
 
 void VyrExtHybOperatorImp::FinalTreatmentMonoResult(VyrBody*& body, VyrKroJournalList* journal) {

@@ -231,6 +231,9 @@ int VyrExtHybIntersect::TakeIntersection(VyrBody* found) {
 int VyrExtHybIntersect::RunPolyIntersection(PolyMaker make, const std::function<void(VyrPolyTopOper&)>& setOptions) {
   RefuseAfterRun();
   if (!GetTopOperator() || !GetFactory() || !body1ToIntersect_ || !body2ToIntersect_) return 1;
+  const bool hasOptionsOfExactRun = domain1ToIntersect_ || domain2ToIntersect_ || options_.onShellMode ||
+                                    options_.boundaryMode || options_.tangentDesignMode || options_.singleSupportMode;
+  if (CountsForPolyhedral(hasOptionsOfExactRun)) return RunAsExact();
   return RunDelegate([&](VyrTopData& data) {
     std::unique_ptr<VyrPolyTopOper> poly(make(GetFactory(), &data, body1ToIntersect_, body2ToIntersect_));
     if (poly) setOptions(*poly);

@@ -47,6 +47,11 @@ int VyrHybIntersectShellShell::RunOperator() {
     SetRunDone(1);
     VyrTopOpErrorConverter(error)->Raise();
   }
+  const auto isPolyhedral = [](const VyrBody* input) { return input && input->IsPolyhedral(); };
+  if (GetTargetBody() && (isPolyhedral(body1Input_) || isPolyhedral(body2Input_))) {
+    VyrTopData data(GetSoftwareConfiguration(), GetInternalReport());
+    VyrPolyTopOper::MergeFlatCells(GetTargetBody(), data);
+  }
   if (correctsJournal) {
     VyrTopJournalTools tools(GetInternalReport(), GetTargetBody());
     tools.AddInputNoCopyBody(body1Input_);

@@ -358,5 +358,6 @@ int VyrHybAssembleWire::RunPolyOperator() {
   if (IsRunDone()) throw VyrTopOpInError(kRunTwice);
   VyrTopOperator* const front = GetTopOperator();
   if (!front || !front->GetSoftwareConfiguration() || !GetFactory() || !GetInputBodies().Size()) return 1;
-  return RunPolyJoin(VyrCreatePolyBodyJoinWiresTopOper);
+  const bool hasOptionsOfExactJoin = GetSimplifyMode() || GetAngleMode() || GetReturnSeparateBodies();
+  return CountsForPolyhedral(hasOptionsOfExactJoin) ? RunAsExact() : RunPolyJoin(VyrCreatePolyBodyJoinWiresTopOper);
 }

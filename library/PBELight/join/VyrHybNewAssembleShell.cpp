@@ -136,7 +136,7 @@ void VyrHybNewAssembleShell::RunSteps() {
   if (fastRun && fastRun->GetExtensible()->GetStatus() != VyrFastRunImpossible && PrepareOrExecuteFastRun()) {
     if (GetVolumeCreationMode() == 1) CreateVolumesFromClosedShells();
     AddLowerDomains(*targetBodies_[1]);
-    fastResult_ = targetBodies_[1];
+    resultToList_ = targetBodies_[1];
     return;
   }
   FreezeInputs();
@@ -260,7 +260,19 @@ int VyrHybNewAssembleShell::RunPolyOperator() {
   if (GetInputsDefinitionType() != VyrTopInputPolyhedral) {
     return Refuse("the bodies must all be polyhedral, or none of them");
   }
-  return RunPolyJoin(VyrCreatePolyBodyJoinTopOper);
+  if (CountsForPolyhedral(HasOptionsOfExactJoin())) return RunAsExact();
+  const int code = RunPolyJoin(VyrCreatePolyBodyJoinTopOper);
+  if (code == 0) resultToList_ = GetStoredResult();
+  return code;
+}
+
+// All but the tolerance and the volumes; those that change nothing on facets do not count.
+bool VyrHybNewAssembleShell::HasOptionsOfExactJoin() {
+  const VyrHybAssembleOptions& options = GetOptions();
+  return options.simplifyMode || options.simplifyModeForNoChange || options.returnSeparateBodies || options.angleMode ||
+         options.suppressMode || options.nonManifoldAllowed != -1 || options.mergeEdgesFromSameShell == false ||
+         options.keepElemTillDelete == true || options.doRegularization == true || options.cleanBorderMode == true ||
+         options.mergeInternalEdges == true || GetCellsToMergeMode() || GetCellsToMatchMode();
 }
 
 // ---- Answers
@@ -268,7 +280,7 @@ int VyrHybNewAssembleShell::RunPolyOperator() {
 VyrBody* VyrHybNewAssembleShell::GetAllMergedEdges() {
   if (IsDumpActive()) VyrKroOutput::GetOut() << "VyrHybNewAssembleShell::GetAllMergedEdges";
   VyrExtHybAssemble::GetAllMergedEdges();
-  if (fastResult_) seams_->ListThoseOf(std::exchange(fastResult_, nullptr).get());
+  if (resultToList_) seams_->ListThoseOf(std::exchange(resultToList_, nullptr).get());
   const VyrListPtrVyrCell edges = seams_->GetAll();
   return edges.Size() ? MakeBodyOfSeparateCells(edges) : nullptr;
 }

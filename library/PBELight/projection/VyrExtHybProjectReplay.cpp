@@ -328,6 +328,7 @@ unsigned char VyrExtHybProject::Is_MixedPolyExactInputs_Allowed() {
 int VyrExtHybProject::RunPolyOperator() {
   RefuseAfterRun();
   if (!GetTopOperator() || !GetFactory() || !bodyToProject_ || !support_) return 1;
+  if (CountsForPolyhedral(IsCoveredFacesActive() || GetSuppressFlattenDomainMode())) return RunAsExact();
   VyrPolyProjectOper* poly = nullptr;
   return RunDelegate(
       [&](VyrTopData& data) -> std::unique_ptr<VyrTopOperator> {
