@@ -10,6 +10,7 @@ public:
 
   int RunOperator() override { return RunByInputs(); }
 
+  // ---- Options that are accepted at any time; what the run has made stays as it is
   // Each result domain in a body of its own.
   virtual void SetReturnSeparateBodies(unsigned char on);
   virtual void SetMergeEdgesFromSameShell(short on);
@@ -17,6 +18,14 @@ public:
   virtual void SetConvexitySplitter(unsigned char on);
   virtual void SetJournalsRequired(unsigned char on);
   virtual void SetAllMergedEdgesRequired(unsigned char on);
+  // Vertices that belong together whatever the tolerance says, or edges within it; one call for each group.
+  void SetMatchingCells(const VyrListPtrVyrCell& cells);
+  void SetMatchingCells(const VyrListPtrVyrCell* cells);
+  // Closed shells become volumes, and so does each cell that walls part, also where these have gaps. Without it a
+  // closed shell looks as the first body does, which may be inside out for a trim.
+  void SetVolumeCreationMode(unsigned char on);
+
+  // ---- Options that are refused after the run
   virtual void SetSimplifyModeForNoChange(int mode);
   virtual int GetSimplifyModeForNoChange();
 
@@ -42,12 +51,8 @@ public:
   VyrBody* GetSuppressBody();
   // Joins at these cells only.
   void SetCellsToMerge(VyrListPtrVyrCell cells);
-  // Vertices that belong together whatever the tolerance says, or edges within it; one call for each group.
-  void SetMatchingCells(const VyrListPtrVyrCell& cells);
-  void SetMatchingCells(const VyrListPtrVyrCell* cells);
-  // Closed shells become volumes, and so does each cell that walls part, also where these have gaps. Without it a closed
-  // shell looks as the first body does, which may be inside out for a trim.
-  void SetVolumeCreationMode(unsigned char on);
+
+  // After the run.
   VyrBody* GetAllMergedEdges();
 };
 

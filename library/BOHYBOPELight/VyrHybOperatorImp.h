@@ -3,7 +3,7 @@
 #include "VyrString.h"
 
 // The protocol that all hybrid fronts share: options until the run, then the result with its journal. After the run the
-// extension refuses options; before it, the result.
+// extension refuses most options, and none counts any more; before it, it refuses the result.
 class VyrHybOperatorImp : public VyrHybOperator {
 public:
   VYR_META_CLASS(VyrHybOperatorImp, VyrHybOperator)
