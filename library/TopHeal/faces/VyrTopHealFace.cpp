@@ -61,9 +61,9 @@ bool VyrTopHealFace::HasCrtEdge(const VyrTopHealEdge* edge) const {
   return !VyrIsMissing({edge}) && crtEdges_.Locate(const_cast<VyrTopHealEdge*>(edge)) != 0;
 }
 
-void VyrTopHealFace::SetCrtCode(short code) {
-  if (crtCode_ != 0 && crtCode_ != code) ThrowInvalidInput();
-  crtCode_ = code;
+void VyrTopHealFace::SetRoleInCrt(Role role) {
+  if (role_ != Role::kNone && role_ != role) ThrowInvalidInput();
+  role_ = role;
 }
 
 void VyrTopHealFace::GetTransfo(const VyrMathTransformation*& transformation, short& kind) const {

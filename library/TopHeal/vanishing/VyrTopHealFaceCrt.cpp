@@ -77,8 +77,10 @@ void VyrTopHealFace::FlagCrtFac() {
   for (VyrTopHealEdge* const edge : GetHealEdges()) {
     VyrTopHealFace* const neighbour = GetNeighbour(edge);
     if (VyrIsMissing({neighbour})) return;
-    if (neighbour->HasCrtCounterCode()) continue;
-    neighbour->SetCrtCode(!edge->IsSmooth() ? 3 : neighbour->IsFlexible() ? 11 : 10);
+    if (neighbour->role_ == Role::kBesideVanishing) continue;
+    neighbour->SetRoleInCrt(!edge->IsSmooth()         ? Role::kBehindSharpEdge
+                            : neighbour->IsFlexible() ? Role::kFlexibleBehindSmoothEdge
+                                                      : Role::kBehindSmoothEdge);
   }
 }
 
@@ -91,11 +93,12 @@ void VyrTopHealFace::OrderPlis() {
     VyrTopHealFace* const neighbour = GetNeighbour(edge);
     if (VyrIsMissing({neighbour})) return;
     if (!edge->IsSmooth()) {
-      neighbour->SetCrtCode(3);
+      neighbour->SetRoleInCrt(Role::kBehindSharpEdge);
       continue;
     }
-    Require(!edge->IsToVanish() && (neighbour->crtCode_ == 0 || neighbour->HasCrtCounterCode()));
-    neighbour->crtCode_ = neighbour->crtCode_ == 0 ? 12 : neighbour->crtCode_ + 1;
+    Require(!edge->IsToVanish());
+    neighbour->SetRoleInCrt(Role::kBesideVanishing);
+    ++neighbour->nbSmoothToVanishing_;
   }
   for (VyrTopHealVertex* const vertex : vertices) vertex->SortRadiallyForCrt();
 }
@@ -126,14 +129,20 @@ void VyrTopHealFace::OrderSmoothBorders(VyrTopHealEdge*& first, VyrTopHealEdge*&
     return test(VyrCastToHealObject(edge->GetStartVertex())) + test(VyrCastToHealObject(edge->GetEndVertex()));
   };
   const auto hasFiveEdges = [](VyrTopHealVertex* vertex) { return vertex->GetNbEdges() == 5; };
-  const auto isShared = [](const VyrTopHealVertex* vertex) { return vertex->IsCrtCode8Or9(); };
+  const auto isShared = [](const VyrTopHealVertex* vertex) {
+    return vertex->GetRemodelling() == VyrTopHealVertex::Remodelling::kShared;
+  };
+  const auto getRank = [this](VyrTopHealEdge* edge) {
+    const VyrTopHealFace* const beyond = GetNeighbour(edge);
+    return std::pair(beyond->role_, beyond->nbSmoothToVanishing_);
+  };
   const bool firstIsLarge = countEnds(first, hasFiveEdges) != 0, secondIsLarge = countEnds(second, hasFiveEdges) != 0;
   const bool firstIsShared = countEnds(first, isShared) != 0, secondIsShared = countEnds(second, isShared) != 0;
   bool isSwapped = secondIsLarge;
   if (firstIsLarge == secondIsLarge) {
     if (firstIsShared && secondIsShared) ThrowBadTopology();
     isSwapped = secondIsShared;
-    if (!firstIsShared && !secondIsShared) isSwapped = GetNeighbour(first)->crtCode_ < GetNeighbour(second)->crtCode_;
+    if (!firstIsShared && !secondIsShared) isSwapped = getRank(first) < getRank(second);
   }
   if (isSwapped) std::swap(first, second);
 }

@@ -33,17 +33,6 @@ struct Corner {
   VyrTopHealEdge* edges[2];
   VyrTopHealFace* faces[2];
 };
-
-short FindCrtCode(const Corner& corner) {
-  const bool vanish[2] = {corner.edges[0]->IsToVanish(), corner.edges[1]->IsToVanish()};
-  const bool change[2] = {corner.edges[0]->HasReplacingFace(), corner.edges[1]->HasReplacingFace()};
-  if (vanish[0] && vanish[1]) return 8;
-  if (change[0] && change[1]) return 9;
-  if ((vanish[0] && change[1]) || (change[0] && vanish[1])) return 10;
-  if (vanish[0] || vanish[1]) return 6;
-  if (change[0] || change[1]) return 7;
-  VyrThrowNotImplemented();
-}
 }  // namespace
 
 void VyrTopHealRemodelling::Run() {
@@ -135,8 +124,8 @@ void VyrTopHealRemodelling::MarkSharedCorners() {
     if (!corner.edges[1]) continue;
     corner.faces[0]->SetAdjVtxInfo(corner.vertex, corner.faces[1]);
     corner.faces[1]->SetAdjVtxInfo(corner.vertex, corner.faces[0]);
-    corner.vertex->SetCrtCode(FindCrtCode(corner));
     if (!corner.edges[0]->HasReplacingFace() || !corner.edges[1]->HasReplacingFace()) VyrThrowNotImplemented();
+    corner.vertex->SetRemodelling(VyrTopHealVertex::Remodelling::kShared);
   }
 }
 
@@ -151,7 +140,7 @@ void VyrTopHealRemodelling::MarkCylinders() {
   for (int i = 1; i <= container_.GetNbHealFaces(); ++i) {
     VyrTopHealFace* const face = container_.GetHealFace(i);
     if (!face->HasReplacedSurface() || face->IsVanished() || face->IsTransfoOfKind(0) || !face->IsCylinder()) continue;
-    face->SetCrtCode(1);
+    face->SetRoleInCrt(VyrTopHealFace::Role::kMovedCylinder);
     face->FlagCrtFac();
   }
 }

@@ -163,7 +163,7 @@ void VyrTopHealSideRun::RemodelMixed(VyrTopHealVertex* middle, VyrTopHealEdge* r
     const Way other = GoRound(replaced);
     target->ReplaceEdgesAndFacesForCrt(
         {kept_, other.first, other.second, replaced.edge, way.second, way.first},
-        {replaced.beyond, other.between, besideReplaced, besideVanishing, way.between, vanishing.beyond}, 1);
+        {replaced.beyond, other.between, besideReplaced, besideVanishing, way.between, vanishing.beyond});
     if (vanishing.border == kept_) kept_->SetEndObject(vanishing.vertex, target);
     middle->RemoveEdgeAndVanishedFace(vanishing.edge, vanished_);
   } else if (face == replaced.beyond) {
@@ -200,7 +200,7 @@ void VyrTopHealSideRun::RemodelFiveEdges(VyrTopHealVertex* middle, const End& va
   large->InsertFaces(GetNeighbour(beside.edge), beyond, {next, way.between});
   if (isVanishingBeside) large->ReplaceEdgeForCrt(vanishing.edge, replaced.edge);
   large->InsertEdges(replaced.edge, kept_, {way.first, way.second});
-  large->SetCrtCode(5);
+  large->SetRemodelling(VyrTopHealVertex::Remodelling::kGivenFiveEdges);
   for (VyrTopHealEdge* const edge : {way.first, way.second, replaced.edge}) {
     if (edge->IsBoundedBy(other.vertex)) edge->SetEndObject(other.vertex, large);
   }
@@ -240,10 +240,10 @@ void VyrTopHealSideRun::RemodelThree(const VyrListPtrVyrTopHealEdge& run) const 
   ends[a].vertex->ReplaceVanishedFaceOf4(vanished_, besideMiddle);
   ends[a].vertex->ReplaceEdgeOf4(ends[a].border, middle);
   ends[a].vertex->ReplaceEdgeOf4(ends[a].edge, rests[a]);
-  ends[a].vertex->SetCrtCode(1);
+  ends[a].vertex->SetRemodelling(VyrTopHealVertex::Remodelling::kJoined);
   ends[b].vertex->ReplaceEdgesAndFacesForCrt(
       {kept_, way.first, way.second, rests[b], middle},
-      {ends[b].beyond, way.between, GetNeighbour(ends[b].edge), besideMiddle, ends[a].beyond}, 1);
+      {ends[b].beyond, way.between, GetNeighbour(ends[b].edge), besideMiddle, ends[a].beyond});
   for (int i : {a, b}) {
     middle->SetEndObject(inner[i], ends[i].vertex);
     rests[i]->SetEndObject(inner[i], ends[i].vertex);

@@ -93,12 +93,12 @@ void VyrTopHealVertex::TakeRing(VyrTopHealEdge* first, VyrTopHealEdge* last, con
   edges_ = ring;
   faces_ = faces;
   ForgetAnswers();
-  crtCode_ = 1;
+  remodelling_ = Remodelling::kJoined;
 }
 
 void VyrTopHealVertex::ChangeModel_Vanish3(VyrTopHealVertex* first, VyrTopHealVertex* second) {
   if (VyrIsMissing({first, second})) return;
-  Require(IsOrdered() && !first->IsCrtCode8Or9() && !second->IsCrtCode8Or9());
+  Require(IsOrdered() && first->remodelling_ != Remodelling::kShared && second->remodelling_ != Remodelling::kShared);
   Require(edges_.Size() == 3 && faces_.Size() == 3);
   first->SortRadiallyForCrt();
   second->SortRadiallyForCrt();
@@ -137,7 +137,7 @@ void VyrTopHealVertex::RebuildForCrt2(VyrTopHealEdge* e1, VyrTopHealFace* f1, Vy
   edges_ = {e1, e2, e3, e4};
   faces_ = {f1, f2, f3, f4};
   ForgetAnswers();
-  crtCode_ = 2;
+  remodelling_ = Remodelling::kGivenFourEdges;
 }
 
 // Two faces stay, the third one vanishes.
@@ -162,7 +162,7 @@ void VyrTopHealVertex::RebuildForCrt5(VyrTopHealFace* f1, VyrTopHealEdge* e1, Vy
   edges_ = {e1, e2, e3, e4, e5};
   faces_ = {f2, f3, f4, f5, f1};
   ForgetAnswers();
-  crtCode_ = 5;
+  remodelling_ = Remodelling::kGivenFiveEdges;
 }
 
 void VyrTopHealVertex::InsertEdges(VyrTopHealEdge* a, VyrTopHealEdge* b, const VyrListPtrVyrTopHealEdge& edges) {
@@ -188,7 +188,7 @@ void VyrTopHealVertex::SubstituteVanishedFace(VyrTopHealFace* vanished, VyrTopHe
 
 void VyrTopHealVertex::ReplaceVanishedFace_Crt4(VyrTopHealFace* vanished, VyrTopHealFace* face) {
   SubstituteVanishedFace(vanished, face);
-  crtCode_ = 4;
+  remodelling_ = Remodelling::kFaceReplaced;
 }
 
 void VyrTopHealVertex::ReplaceVanishedFaceOf4(VyrTopHealFace* vanished, VyrTopHealFace* face) {
@@ -227,16 +227,15 @@ void VyrTopHealVertex::RemoveVanishedFaceAndEdge(VyrTopHealFace* vanished, VyrTo
 void VyrTopHealVertex::RemoveEdgeAndVanishedFace(VyrTopHealEdge* edge, VyrTopHealFace* vanished) {
   Require(IsOrdered() && (edges_.Size() == 3 || edges_.Size() == 4));
   TakeOut(edge, vanished);
-  crtCode_ = 3;
+  remodelling_ = Remodelling::kEdgeLost;
 }
 
 bool VyrTopHealVertex::IsCrtFiveFaceVertex() const {
+  using Role = VyrTopHealFace::Role;
   const VyrListPtrVyrTopHealFace faces = GetHealFaces();
-  const auto count = [&](auto test) { return std::count_if(faces.begin(), faces.end(), test); };
-  return faces.Size() == 5 && count([](const VyrTopHealFace* face) { return face->IsVanished(); }) == 1 &&
-         count([](const VyrTopHealFace* face) { return face->IsCrtCode1(); }) == 1 &&
-         count([](const VyrTopHealFace* face) { return face->IsCrtCode3(); }) == 2 &&
-         count([](const VyrTopHealFace* face) { return face->HasCrtCounterCode(); }) == 1;
+  const auto count = [&](Role role) { return std::ranges::count(faces, role, &VyrTopHealFace::GetRoleInCrt); };
+  return faces.Size() == 5 && std::ranges::count_if(faces, &VyrTopHealFace::IsVanished) == 1 &&
+         count(Role::kMovedCylinder) == 1 && count(Role::kBehindSharpEdge) == 2 && count(Role::kBesideVanishing) == 1;
 }
 
 // ---- Result
@@ -254,7 +253,7 @@ void VyrTopHealVertex::UpdateTopoForCrt() {
 }
 
 void VyrTopHealVertex::ReplaceEdgesAndFacesForCrt(const VyrListPtrVyrTopHealEdge& edges,
-                                                  const VyrListPtrVyrTopHealFace& faces, short code) {
+                                                  const VyrListPtrVyrTopHealFace& faces) {
   const int count = edges.Size();
   const bool hasRoom = (edges_.Size() == 3 || edges_.Size() == 4) && faces_.Size() == edges_.Size();
   if (run_.crt == 0 || count == 0 || count > 6 || faces.Size() != count || !hasRoom) {
@@ -274,5 +273,5 @@ void VyrTopHealVertex::ReplaceEdgesAndFacesForCrt(const VyrListPtrVyrTopHealEdge
   faces_ = faces;
   isLocallyFullSmooth_ = isLocallyFullSharp_ = isMixed_ = isFreeLinked_ = -1;
   nbSmoothEdges_ = nbSharpEdges_ = nbFreeEdges_ = -1;
-  crtCode_ = code;
+  remodelling_ = Remodelling::kJoined;
 }

@@ -230,8 +230,10 @@ void VyrTopHealLoopCorner::RunCorner() {
 // Beside vanished faces one method must do.
 bool VyrTopHealLoopCorner::RunCrtCorner() {
   if (run_.crt != 2) return false;
-  const bool isProjected = healVertex_->IsCrtCode2() || healVertex_->IsCrtCode5();
-  const bool isIntersected = healVertex_->IsCrtCode1Or20() || sides_[0].edge->IsFaceChanged(healFace_) ||
+  using Remodelling = VyrTopHealVertex::Remodelling;
+  const Remodelling done = healVertex_->GetRemodelling();
+  const bool isProjected = done == Remodelling::kGivenFourEdges || done == Remodelling::kGivenFiveEdges;
+  const bool isIntersected = done == Remodelling::kJoined || sides_[0].edge->IsFaceChanged(healFace_) ||
                              sides_[1].edge->IsFaceChanged(healFace_);
   if (!isProjected && !isIntersected) return false;
   if (isComputed_) ThrowInvalidInput();

@@ -172,7 +172,8 @@ void VyrTopHealVertex::GenLoopCorners(VyrTopHealEdge* edge) {
     VyrTopHealEdge* const neighbour = neighbours[i];
     if (VyrIsMissing({neighbour, faces[i]}) || neighbour->IsVanished() || neighbour->IsUnsolved()) continue;
     VyrTopHealFace* const face = VyrCastToStdHealObject(faces[i]);
-    const bool isMerged = IsCrtCode4() && (edge->GetReplacingEdge() || neighbour->GetReplacingEdge());
+    const bool isMerged =
+        remodelling_ == Remodelling::kFaceReplaced && (edge->GetReplacingEdge() || neighbour->GetReplacingEdge());
     if (isMerged && (face->HasCrtEdge(edge) || face->HasCrtEdge(neighbour))) continue;
     VyrGetHealContainer(this)->GetOrCreateLoopCorner(this, neighbour, edge, face);
   }
