@@ -44,6 +44,8 @@ std::optional<VyrContactSide> VyrFindCommonPlace(const VyrListPtrVyrCell& cells,
 
 // Edges or vertices of one face.
 bool VyrHaveCommonFace(const VyrCell& cell, const VyrCell& other);
+// Whether a place on one of two edges of a narrow face is well away from where these meet, by its width there.
+bool VyrIsAwayFromTip(const VyrEdge& edge, const VyrEdge& other, const VyrMathPoint& place, double width);
 
 // Links a vertex to the cell on which it lies there, if any, and gives it a point on that cell.
 void VyrLayVertexOn(VyrVertex* vertex, const VyrContactSide& side, bool active);

@@ -67,6 +67,8 @@ public:
   // cells, and for edges that run together there. No vertex stands for more than a few gaps, however flat the angle.
   double FindReachOfCrossing(const VyrCell* const (&cells)[2], const VyrMathPoint& point) const;
   double GetWidestCrossing() const { return GetReachOfCrossing(2 * GetWidestGap(), 0); }
+  // Sine between an edge and what it crosses: at flatter angles it runs along that.
+  static constexpr double kFlattestCrossing = 0.02;
   // In resolutions: what is left of a tip beyond such a place has no width.
   static constexpr double kNarrowest = 4 / 3.0;
   // On different edges of one face, or a corner and an edge, away from where these meet: what leads from one to the

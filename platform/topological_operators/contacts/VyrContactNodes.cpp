@@ -40,6 +40,15 @@ bool VyrHaveCommonFace(const VyrCell& cell, const VyrCell& other) {
   return std::ranges::any_of(bounded, [&](const VyrCell* one) { return VyrHaveCommonFace(*one, other); });
 }
 
+bool VyrIsAwayFromTip(const VyrEdge& edge, const VyrEdge& other, const VyrMathPoint& place, double width) {
+  constexpr double kAway = 3;  // in widths of the face
+  VyrListPtrVyrCell corners;
+  edge.GetCommonCells(&other, corners, 0);
+  return std::ranges::none_of(corners, [&](const VyrCell* corner) {
+    return static_cast<const VyrVertex*>(corner)->GetMathPoint().DistanceTo(place) < kAway * width;
+  });
+}
+
 namespace {
 bool AreOneOnEdge(const VyrContactSide& a, const VyrContactSide& b, double resolution) {
   if (a.vertex && a.vertex == b.vertex) return true;
@@ -90,14 +99,8 @@ VyrVertex* FindCorner(const VyrEdge& edge, const VyrEdge& other, const VyrMathPo
 
 // On both sides of a narrow face, away from its tip.
 bool PassEachOther(const VyrEdge& edge, const VyrEdge& other, const VyrMathPoint& point) {
-  constexpr double kAway = 3;  // in widths of the face
   const VyrMathPoint foot = VyrGetFootOn(edge, point);
-  const double width = VyrGetDistanceFrom(other, foot);
-  VyrListPtrVyrCell corners;
-  edge.GetCommonCells(&other, corners, 0);
-  return std::ranges::none_of(corners, [&](const VyrCell* corner) {
-    return static_cast<const VyrVertex*>(corner)->GetMathPoint().DistanceTo(foot) < kAway * width;
-  });
+  return VyrIsAwayFromTip(edge, other, foot, VyrGetDistanceFrom(other, foot));
 }
 
 // Whether a face of one operand runs between the node and another place, and an edge of the other operand squarely

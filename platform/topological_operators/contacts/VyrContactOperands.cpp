@@ -346,7 +346,6 @@ double VyrContactOperands::GetGapAround(int number, const VyrVertex& vertex) con
 }
 
 double VyrContactOperands::FindReachOfCrossing(const VyrCell* const (&cells)[2], const VyrMathPoint& point) const {
-  constexpr double kFlattest = 0.02;  // sine
   if (cells[0]->GetDimension() != 1 || cells[1]->GetDimension() != 1) return 0;
   const double gap = VyrGetGapOf(cells[0]) + VyrGetGapOf(cells[1]);
   if (gap <= kTightGap * resolution_) return 0;
@@ -357,7 +356,7 @@ double VyrContactOperands::FindReachOfCrossing(const VyrCell* const (&cells)[2],
     along[k].Normalize();
   }
   const double sine = (along[0] ^ along[1]).Norm();
-  return sine < kFlattest ? 0 : GetReachOfCrossing(gap, sine);
+  return sine < kFlattestCrossing ? 0 : GetReachOfCrossing(gap, sine);
 }
 
 bool VyrContactOperands::LieAcrossFace(const VyrContactNode& node, const VyrContactNode& other,
@@ -437,7 +436,6 @@ bool VyrContactOperands::LieAcrossTip(const VyrContactNode& node, const VyrConta
 
 bool VyrContactOperands::LieAcrossFace(int k, const VyrContactNode& node, const VyrContactNode& other,
                                        double narrowest) const {
-  constexpr double kAway = 3;  // in widths of the face
   const VyrContactSide &a = node.sides[k], &b = other.sides[k];
   const double apart = node.point.DistanceTo(other.point);
   if (apart <= resolution_) return false;
@@ -447,13 +445,8 @@ bool VyrContactOperands::LieAcrossFace(int k, const VyrContactNode& node, const 
   if (!face) return false;
   const double width = GetWidthBetween(*face, k, node, other);
   if (width <= narrowest * resolution_ && !IsBridgeBetween(k, *face, *a.edge, *b.edge)) return false;
-  const VyrMathPoint feet[] = {VyrGetFootOn(*a.edge, node.point), VyrGetFootOn(*b.edge, other.point)};
-  VyrListPtrVyrCell corners;
-  a.edge->GetCommonCells(b.edge, corners, 0);
-  return std::ranges::none_of(corners, [&](const VyrCell* corner) {
-    const VyrMathPoint place = static_cast<const VyrVertex*>(corner)->GetMathPoint();
-    return std::min(place.DistanceTo(feet[0]), place.DistanceTo(feet[1])) < kAway * width;
-  });
+  return VyrIsAwayFromTip(*a.edge, *b.edge, VyrGetFootOn(*a.edge, node.point), width) &&
+         VyrIsAwayFromTip(*a.edge, *b.edge, VyrGetFootOn(*b.edge, other.point), width);
 }
 
 bool VyrContactOperands::IsAcrossFrom(int number, const VyrVertex* corner, const VyrEdge* edge) const {

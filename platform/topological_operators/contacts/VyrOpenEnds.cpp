@@ -27,7 +27,7 @@ std::vector<VyrOpenEnds::Pair> VyrOpenEnds::FindPairs() const {
         ends.push_back({node, i});
     }
   }
-  constexpr double kFlattest = 0.02;  // sine between a joint and the sheets that it crosses
+  constexpr double kFlattest = VyrContactOperands::kFlattestCrossing;
   std::vector<VyrMathBox> boxes;
   for (const End& end : ends) boxes.emplace_back(nodes_[end.node].point, nodes_[end.node].point);
   const VyrBoxTree tree(boxes);

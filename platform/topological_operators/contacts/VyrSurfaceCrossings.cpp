@@ -220,8 +220,8 @@ std::vector<VyrEdgeCurve*> VyrSurfaceCrossings::TraceFrom(const std::vector<int>
 }
 
 int VyrSurfaceCrossings::FindSeamNode(const Branch& branch, double end) const {
-  constexpr double kFlattest = 0.02;  // sine between edge and crossed surface
-  constexpr double kTight = 0.01;     // in resolutions, of a gap that is none
+  constexpr double kFlattest = VyrContactOperands::kFlattestCrossing;
+  constexpr double kTight = 0.01;  // in resolutions, of a gap that is none
   const VyrMathPoint point = branch.GetPoint(end);
   const auto isOfSurface = [&](int k, const VyrEdge* edge) {
     const VyrSurface* const own = k == 0 ? branch.surfaces.first : branch.surfaces.second;
