@@ -15,6 +15,7 @@ public:
   virtual void SetOption(bool on) { countsContact_ = on; }
   virtual bool IsClashing() { return isClashing_; }
   int RunOperator() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
 
 private:
   bool TouchEachOther();

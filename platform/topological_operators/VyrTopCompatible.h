@@ -11,6 +11,7 @@ public:
   VyrTopCompatible(VyrGeoFactory* factory, VyrTopData* data, const VyrListPtrVyrBody& bodies, bool full);
 
   int RunOperator() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
 
 private:
   // Cuts the next body and what there is so far by each other. The first one is copied when the second one comes.

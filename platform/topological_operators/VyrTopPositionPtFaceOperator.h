@@ -18,6 +18,7 @@ public:
   // The operator's own; null before a run.
   virtual const short* GetPositions();
   int RunOperator() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
 
 private:
   VyrFace* face_;

@@ -12,6 +12,7 @@ public:
   ~VyrTopSplitShellByWires() override;
 
   int RunOperator() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
 
 private:
   void LayDown(VyrBody* wires, VyrBody* cutting);

@@ -7,12 +7,16 @@
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
+#include "VyrErrors.h"
+#include "VyrFace.h"
 #include "VyrFaceOrder.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroRunScope.h"
 #include "VyrMathConstants.h"
 #include "VyrShell.h"
 #include "VyrTopClashOperator.h"
 #include "VyrTopCompatible.h"
+#include "VyrTopPositionPtFaceOperator.h"
 #include "VyrTopRelimitByVolume.h"
 #include "VyrTopSplitShellByWires.h"
 
@@ -175,4 +179,28 @@ TEST_F(Imprint, BodiesClashWhenTheyTouchOrOverlap) {
     }
   }
   EXPECT_FALSE(box->IsTouched());
+}
+
+// Another body may stand in its memory by then.
+TEST_F(Imprint, ABodyThatWentBeforeTheRunIsRefused) {
+  VyrBody* const plate = MakePlate(0);
+  const auto split = [&](VyrBody* wire, VyrBody* shell) {
+    VyrListPtrVyrBody wires{wire};
+    return VyrCreateSplitShellByWires(factory_, nullptr, &wires, shell);
+  };
+  const std::function<VyrTopOperator*(VyrBody*)> makers[] = {
+      [&](VyrBody* gone) { return VyrCreateTopClashOperator(factory_, nullptr, plate, gone); },
+      [&](VyrBody* gone) { return VyrCreateCompatibleFull(factory_, nullptr, plate, gone); },
+      [&](VyrBody* gone) { return split(gone, plate); }, [&](VyrBody* gone) { return split(plate, gone); },
+      [&](VyrBody* gone) {
+        VyrSurParam at;
+        return VyrCreateTopPositionPtFaceOperator(factory_, nullptr, 1, &at, VyrCellsOf<VyrFace>(gone)[1]);
+      }};
+  for (const auto& make : makers) {
+    VyrBody* const gone = MakeSheet(*factory_, {0, -1, -1}, {0, 2, 0}, {0, 0, 2});
+    const std::unique_ptr<VyrTopOperator> op(make(gone));
+    factory_->Remove(gone);
+    for (int i = 0; i < 3; ++i) VyrKroRunScope anyOtherRun;
+    EXPECT_THROW(op->Run(), VyrTopOpIntError) << &make - makers;
+  }
 }

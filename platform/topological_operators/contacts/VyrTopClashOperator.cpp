@@ -39,6 +39,11 @@ VyrListPtrVyrShell GetSkins(const VyrBody* body) {
 VyrTopClashOperator::VyrTopClashOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBody* a, VyrBody* b)
     : VyrTopOperator(factory, data), bodies_{a, b} {}
 
+void VyrTopClashOperator::RequireDefinitionOfInputAndOutputObjects() {
+  for (VyrBody* const body : bodies_) AddInputBody(body, VyrTopCheckJournalInputObject);
+  VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
 int VyrTopClashOperator::RunOperator() {
   isClashing_ = false;
   VyrMathBox boxes[2];

@@ -78,6 +78,11 @@ VyrTopCompatible::VyrTopCompatible(VyrGeoFactory* factory, VyrTopData* data, con
       inputs_(bodies),
       isFull_(full) {}
 
+void VyrTopCompatible::RequireDefinitionOfInputAndOutputObjects() {
+  for (VyrBody* const body : inputs_) AddInputBody(body, VyrTopCheckJournalInputBody);
+  VyrTopMultiResult::RequireDefinitionOfInputAndOutputObjects();
+}
+
 int VyrTopCompatible::RunOperator() {
   results_.clear();
   // Each result answers with the journal of the whole run.

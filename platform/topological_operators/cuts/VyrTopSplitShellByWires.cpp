@@ -17,6 +17,18 @@ VyrTopSplitShellByWires::VyrTopSplitShellByWires(VyrGeoFactory* factory, VyrTopD
 
 VyrTopSplitShellByWires::~VyrTopSplitShellByWires() = default;
 
+// Bodies of another factory are taken, too, and stay undeclared; a removed one has no factory.
+void VyrTopSplitShellByWires::RequireDefinitionOfInputAndOutputObjects() {
+  VyrListPtrVyrBody bodies = wires_;
+  bodies.Append(shell_);
+  for (VyrBody* const body : bodies) {
+    if (body && (body->IsDeleted() || body->GetFactory() == GetFactory())) {
+      AddInputBody(body, VyrTopCheckJournalInputBody);
+    }
+  }
+  VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
 int VyrTopSplitShellByWires::RunOperator() {
   VyrTopData silent(GetSoftwareConfiguration());
   VyrBody* const cutting = GetFactory()->CreateBody();

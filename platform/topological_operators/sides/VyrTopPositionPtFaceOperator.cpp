@@ -1,6 +1,7 @@
 #include "VyrTopPositionPtFaceOperator.h"
 
 #include "VyrErrors.h"
+#include "VyrFace.h"
 #include "VyrFaceLocator.h"
 #include "VyrKronull.h"
 
@@ -24,6 +25,12 @@ int VyrTopPositionPtFaceOperator::GetNbPositions() {
 
 const short* VyrTopPositionPtFaceOperator::GetPositions() {
   return positions_.empty() ? nullptr : positions_.data();
+}
+
+// A face of another factory is taken, too, and stays undeclared; a removed one has no factory.
+void VyrTopPositionPtFaceOperator::RequireDefinitionOfInputAndOutputObjects() {
+  if (face_->IsDeleted() || face_->GetFactory() == GetFactory()) AddInputObject(face_, VyrTopCheckJournalInputObject);
+  VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 
 int VyrTopPositionPtFaceOperator::RunOperator() {
