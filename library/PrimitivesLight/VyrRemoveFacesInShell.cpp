@@ -49,6 +49,9 @@ VyrRemoveFacesInShell::VyrRemoveFacesInShell(VyrGeoFactory* factory, VyrTopData*
 
 void VyrRemoveFacesInShell::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(body_, VyrTopCheckJournalInputBody);
+  for (VyrCell* const face : faces_) {
+    if (face && face->IsDeleted()) AddInputObject(face, VyrTopCheckJournalInputObject);  // refused by the run
+  }
   VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 

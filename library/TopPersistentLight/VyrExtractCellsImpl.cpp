@@ -58,6 +58,14 @@ int VyrExtractCellsImpl::Append(VyrPersistentBody* body, const VyrCellHashTable*
 
 // ---- Run
 
+void VyrExtractCellsImpl::RequireDefinitionOfInputAndOutputObjects() {
+  VyrPersistentExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
+  for (int i = 1; i <= ownCells_.Size(); ++i) {
+    VyrCell* const cell = ownCells_.Get(i);
+    if (cell && cell->IsDeleted()) AddInputObject(cell, VyrTopCheckJournalInputObject);  // refused by the run
+  }
+}
+
 int VyrExtractCellsImpl::RunPersistentOperator() {
   extracted_.RemoveAll();
   orientations_.RemoveAll();

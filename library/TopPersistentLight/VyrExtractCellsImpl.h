@@ -24,6 +24,7 @@ public:
   int Append(VyrPersistentBody* body, const VyrCellHashTable* cells, bool complementary);
   int GetInvertedCells(VyrListPtrVyrCell& cells) const;
 
+  void RequireDefinitionOfInputAndOutputObjects() override;
   int RunPersistentOperator() override;
   unsigned char Is_MixedPolyExactInputs_Allowed() override { return 0; }
 

@@ -10,6 +10,7 @@
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
+#include "VyrKroRunScope.h"
 #include "VyrMathAxis.h"
 #include "VyrRemoveFacesInShell.h"
 
@@ -121,6 +122,13 @@ TEST_F(RemoveFaces, RefusesWhatIsNoFaceOfAShell) {
       }
     }
   }
+  data_.SetSoftwareConfiguration(level_);
+  VyrBody* const gone = MakeBox(*factory_, {0, 0, 0}, 10, 10, 10);
+  VyrListPtrVyrCell strange{VyrCellsOf<VyrFace>(gone)[1]};
+  const std::unique_ptr<VyrRemoveFacesInShell> late(VyrCreateRemoveFacesInShell(factory_, &data_, box, &strange));
+  factory_->Remove(gone);
+  for (int i = 0; i < 3; ++i) VyrKroRunScope anyOtherRun;
+  EXPECT_EQ(GetErrorOf([&] { late->Run(); }), "TopOpIntInvalidInput");
   VyrListPtrVyrCell faces;
   EXPECT_EQ(VyrCreateRemoveFacesInShell(factory_, &data_, nullptr, &faces), nullptr);
   EXPECT_EQ(VyrCreateRemoveFacesInShell(factory_, &data_, box, nullptr), nullptr);

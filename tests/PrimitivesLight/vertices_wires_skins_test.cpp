@@ -13,6 +13,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroContainer.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroRunScope.h"
 #include "VyrLine.h"
 #include "VyrLoop.h"
 #include "VyrMathAxis.h"
@@ -333,6 +334,16 @@ TEST_F(Primitives, WhatMakesNoSenseIsRefused) {
   EXPECT_EQ(VyrCreateWire(factory_, &data_, 1, &foreign, nullptr, nullptr), nullptr);
   EXPECT_EQ(VyrCreateTopOldWire(factory_, &data_, 1, &foreign, nullptr, nullptr), nullptr);
   VyrCloseKroContainer(elsewhere);
+}
+
+TEST_F(Primitives, ATargetThatWentBeforeTheRunIsRefused) {
+  VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 5}, {0, 1, 0}, {-1, 0, 0})));
+  VyrMathBox box(VyrMathPoint(1, 2, 0), VyrMathPoint(4, 7, 9));
+  VyrBody* const target = factory_->CreateBody();
+  const std::unique_ptr<VyrTopSkin> op(VyrCreateTopOldSkin(factory_, &data_, plane, box, target));
+  factory_->Remove(target);
+  for (int i = 0; i < 3; ++i) VyrKroRunScope anyOtherRun;
+  EXPECT_EQ(GetErrorOf([&] { op->Run(); }), "TopOpIntInvalidInput");
 }
 
 TEST_F(Primitives, SkinsUnderABoxGoIntoATarget) {

@@ -9,6 +9,7 @@
 #include "VyrExtractCellsImpl.h"
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
+#include "VyrKroRunScope.h"
 #include "VyrKroStream.h"
 #include "VyrPersistentCellInfra.h"
 #include "VyrRecordWriter.h"
@@ -353,6 +354,12 @@ TEST_F(ExtractCellsTest, InputsThatMakeNoSenseAreRefused) {
     }
     EXPECT_FALSE(op->GetResult());
   }
+
+  VyrBody* const gone = MakeBox(*factory_, {0, 0, 0}, 10, 10, 10);
+  const Operator late(VyrCreateExtractCellsOpe(factory_, &data_, box, VyrListPtrVyrCell{VyrCellsOf<VyrFace>(gone)[1]}));
+  factory_->Remove(gone);
+  for (int i = 0; i < 3; ++i) VyrKroRunScope anyOtherRun;
+  EXPECT_EQ(GetErrorOf([&] { late->Run(); }), "TopOpIntInvalidInput");
 
   const std::string missing = VyrqmoCreateInvalidInternalDataError().GetMsgId();
   VyrTopData bare;

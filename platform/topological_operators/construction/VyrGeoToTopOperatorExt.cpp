@@ -101,6 +101,7 @@ void VyrGeoToTopOperatorExt::ReportCells() {
 void VyrGeoToTopOperatorExt::RequireDefinitionOfInputAndOutputObjects() {
   if (!GetRecord().inputs.empty()) return;  // asked by the front and by its base
   for (VyrGeometry* const geometry : geometry_) AddInputObject(geometry, VyrTopCheckJournalInputBody);
+  if (target_ && target_->IsDeleted()) AddInputBody(target_, VyrTopCheckJournalInputObject);  // refused by the run
 }
 
 void VyrGeoToTopOperatorExt::WriteInputExt(VyrKroStream& stream) {
