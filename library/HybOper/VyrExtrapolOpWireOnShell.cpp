@@ -201,6 +201,7 @@ VyrBody* VyrExtrapolOpWireOnShell::CopyForDiagnosis(VyrBody* body) const {
   VyrTopData silent(GetSoftwareConfiguration());
   VyrBody* const copy = GetFactory()->CreateBody();
   const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(copy->CreateSmartDuplicator(body, &silent));
+  if (!duplicator) return copy;  // of another factory
   duplicator->SetFullDuplication(1);
   duplicator->Run();
   VyrTopCutting::DesactivateCutting(copy);

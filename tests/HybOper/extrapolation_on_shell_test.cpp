@@ -12,9 +12,11 @@
 #include "VyrCreateTopHealOperator.h"
 #include "VyrCylinder.h"
 #include "VyrError.h"
+#include "VyrErrors.h"
 #include "VyrExtrapolDefaultTool.h"
 #include "VyrExtrapolOpWireOnShell.h"
 #include "VyrHybAssemble.h"
+#include "VyrKroContainer.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
@@ -368,6 +370,16 @@ TEST_F(ExtrapolationOnShell, TouchesTheFarBorderOfABelt) {
   VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, belt);
   const double angle = VyrPI + std::atan(std::tan(kPast) * std::cos(kUp));
   EXPECT_NEAR(MeasureLength(Run(op, wire, belt)), kRadius * angle, 2e-3);
+}
+
+TEST_F(ExtrapolationOnShell, RefusesAMissingOrAWrongFactory) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {30, 0, 0}, {0, 30, 0}));
+  VyrBody* const wire = Lay(sheet, {{5, 5, 0}, {10, 5, 0}, {15, 10, 0}});
+  VyrListPtrVyrBody wires{wire};
+  EXPECT_FALSE(VyrCreateSplitShellByWiresBasicExtrapol(nullptr, nullptr, &wires, sheet));
+  VyrGeoFactory* const elsewhere = VyrCreateKroContainer();
+  VyrExtrapolOpWireOnShell op(elsewhere, nullptr, wire, sheet);
+  EXPECT_THROW(op.Append(CellAt<VyrVertex>(wire, {10, 5, 0}), 1), VyrTopOpInError);
 }
 
 TEST_F(ExtrapolationOnShell, TellsWhyAWireCannotGoOn) {

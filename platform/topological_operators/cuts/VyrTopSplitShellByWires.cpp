@@ -63,7 +63,7 @@ void VyrTopSplitShellByWires::LayDown(VyrBody* wires, VyrBody* cutting) {
 
 VyrTopSplitShellByWires* VyrCreateSplitShellByWires(VyrExtrapolTool* tool, VyrListPtrVyrBody* wires) {
   VyrBody* shell = nullptr;
-  if (!tool || !wires || !tool->GetShell(shell)) {
+  if (!tool || !tool->GetFactory() || !wires || !tool->GetShell(shell)) {
     VyrKronull();
     return nullptr;
   }

@@ -10,6 +10,7 @@ VyrTopPositionPtFaceOperator::VyrTopPositionPtFaceOperator(VyrGeoFactory* factor
     : VyrTopOperator(factory, data), face_(face), params_(params, params + count) {}
 
 void VyrTopPositionPtFaceOperator::SetPoints(int count, VyrSurParam* params) {
+  if (count < 0 || (count > 0 && !params)) return VyrKronull();
   params_.assign(params, params + count);
   positions_.clear();
 }
