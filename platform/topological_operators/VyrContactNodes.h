@@ -152,7 +152,8 @@ private:
   using Cube = std::array<long, 3>;
   struct CubeHash {
     std::size_t operator()(const Cube& cube) const {
-      return static_cast<std::size_t>((cube[0] * 73856093L) ^ (cube[1] * 19349663L) ^ (cube[2] * 83492791L));
+      const auto mix = [](long place, std::size_t prime) { return static_cast<std::size_t>(place) * prime; };
+      return mix(cube[0], 73856093) ^ mix(cube[1], 19349663) ^ mix(cube[2], 83492791);
     }
   };
   // Of a joined edge, else 0.
