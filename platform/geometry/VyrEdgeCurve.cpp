@@ -329,9 +329,12 @@ void VyrEdgeCurve::Adopt(std::vector<Part> parts, Members members) {
     if (auto* edgeCurve = dynamic_cast<VyrEdgeCurve*>(part.curve)) edgeCurve->containingTag_ = GetTag();
   }
   GetChildren(now);
+  // A new curve that fails here is gone, and its members are as free as before.
+  const bool isNew = before.Size() == 0;
+  if (isNew) gap_ = MeasureGap();
   for (VyrGeometry* child : now) AddUse(child);
   for (VyrGeometry* child : before) EndUse(child);
-  gap_ = MeasureGap();
+  if (!isNew) gap_ = MeasureGap();
   if (history_) history_->made.reset();
 }
 

@@ -9,10 +9,13 @@
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrDistanceTool.h"
+#include "VyrEdgeCurve.h"
 #include "VyrError.h"
 #include "VyrGeoFactory.h"
 #include "VyrInterpolatedLaw.h"
 #include "VyrKroContainer.h"
+#include "VyrPLine.h"
+#include "VyrPlane.h"
 #include "VyrTopData.h"
 #include "VyrTopParallel.h"
 
@@ -86,6 +89,31 @@ TEST(OutOfMemory, AParallelFailsAndTheNextOneRuns) {
   for (const VyrGeometry* object = factory.Next(nullptr); object; object = factory.Next(object)) {
     EXPECT_EQ(factory.FindObjectFromTag(object->GetTag()), object);
   }
+  VyrCloseKroContainer(&factory);
+}
+
+TEST(OutOfMemory, TheMembersOfACurveThatFailsStayFree) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "memory does not end under the sanitizer";
+#endif
+  VyrGeoFactory& factory = *VyrCreateKroContainer();
+  VyrPlane* const floor = factory.CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+  VyrPlane* const wall = factory.CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 0, 1}));
+  const VyrListPtrVyrCurve members{factory.CreatePLine(floor, {0, 0, floor}, {9, 0, floor}),
+                                   factory.CreatePLine(wall, {0, 0, wall}, {9, 0, wall})};
+  const VyrCrvLimits limits[] = {members[1]->GetLimits(), members[2]->GetLimits()};
+  const VyrCurve* made = nullptr;
+  int failures = 0;
+  for (; !made && failures < 1000; ++failures) {
+    allocationsLeft = failures;
+    try {
+      made = factory.CreateEdgeCurve(members, limits);
+    } catch (const std::bad_alloc&) {
+    }
+    allocationsLeft = -1;
+    for (const VyrCurve* const member : members) EXPECT_EQ(member->IsUsed(), made != nullptr) << failures;
+  }
+  EXPECT_GT(failures, 5);
   VyrCloseKroContainer(&factory);
 }
 
