@@ -8,9 +8,14 @@ class VyrMathAxis {
 public:
   // Vectors of any length. The third one is kept, the first one is brought at right angles to it, the second one
   // follows.
-  VyrMathAxis(const VyrMathPoint& origin = VyrMathO, const VyrMathVector& first = VyrMathVector(1, 0, 0),
-              const VyrMathVector& second = VyrMathVector(0, 1, 0),
-              const VyrMathVector& third = VyrMathVector(0, 0, 1));
+  VyrMathAxis(const VyrMathPoint& origin, const VyrMathVector& first, const VyrMathVector& second,
+              const VyrMathVector& third);
+  // The third direction is the first one times the second one.
+  VyrMathAxis(const VyrMathPoint& origin, const VyrMathVector& first, const VyrMathVector& second)
+      : VyrMathAxis(origin, first, second, first ^ second) {}
+  // The third direction is z.
+  VyrMathAxis(const VyrMathPoint& origin = VyrMathO, const VyrMathVector& first = VyrMathVector(1, 0, 0))
+      : VyrMathAxis(origin, first, VyrMathVector(0, 1, 0), VyrMathVector(0, 0, 1)) {}
   // The frame whose first and second direction depend on the third one alone.
   static VyrMathAxis FromNormal(const VyrMathPoint& origin, const VyrMathVector& third);
 

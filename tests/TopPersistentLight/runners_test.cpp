@@ -236,21 +236,24 @@ TEST_F(RunnersTest, NurbsThatArePlanesAndCylindersBecomeSuch) {
   };
   // The whole pipe is cut in halves, which meet on the seam.
   const VyrRawColldouble knots{0, 1, 2, 3, 4};
-  std::vector<VyrMathPoint> poles;
-  VyrRawColldouble weights;
-  for (const double z : {0, 7}) {
-    for (int i = 0; i < 9; ++i) {
-      const double angle = i * VyrPI / 4, reach = i % 2 ? std::sqrt(2) : 1;
-      poles.push_back({3 * reach * std::cos(angle), 3 * reach * std::sin(angle), z});
-      weights.Append(1 / reach);
+  const auto makePipe = [&](const VyrMathAxis& frame) {
+    std::vector<VyrMathPoint> poles;
+    VyrRawColldouble weights;
+    for (const double z : {0, 7}) {
+      for (int i = 0; i < 9; ++i) {
+        const double angle = i * VyrPI / 4, reach = i % 2 ? std::sqrt(2) : 1;
+        poles.push_back(frame.FromFrame(3 * reach * std::cos(angle), 3 * reach * std::sin(angle), z));
+        weights.Append(1 / reach);
+      }
     }
-  }
-  VyrBody* const pipe = MakeSurfaceBody(
-      *factory_, factory_->CreateNurbsSurface(2, knots, {3, 2, 2, 2, 3}, 1, unit, {2, 2}, poles, &weights), 2, 1);
+    return MakeSurfaceBody(
+        *factory_, factory_->CreateNurbsSurface(2, knots, {3, 2, 2, 2, 3}, 1, unit, {2, 2}, poles, &weights), 2, 1);
+  };
   const struct {
     VyrBody* body;
     int type;
-  } cases[] = {{pipe, VyrCylinder::kTypeId},
+  } cases[] = {{makePipe(VyrMathAxis()), VyrCylinder::kTypeId},
+               {makePipe(VyrMathAxis({1, 2, 3}, {0, 3, 1}, {-2, 0, 1})), VyrCylinder::kTypeId},
                {makeNurbs({{0, 0, 1}, {3, 0, 1}, {1, 4, 1}, {5, 6, 1}}), VyrPlane::kTypeId},
                {makeNurbs({{0, 0, 1}, {3, 0, 1}, {1, 4, 1}, {5, 6, 2}}), VyrNurbsSurface::kTypeId}};
   for (const auto& [body, type] : cases) {
