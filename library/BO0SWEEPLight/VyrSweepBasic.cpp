@@ -314,7 +314,9 @@ VyrBody* VyrSweepBasic::MakeCenter(VyrCurve* path, const std::vector<VyrCrvParam
 VyrBody* VyrSweepBasic::GetResult() {
   if (hasFailed_ || !result_ || result_->IsDeleted() || result_->GetDimension() < 0)
     throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"),
-                        "nothing came out: the sweep was not run, has failed or cannot sweep such a profile");
+                        isRequested_
+                            ? "nothing came out: the sweep was not run, has failed or cannot sweep such a profile"
+                            : "nothing is swept without SetSurfacicResult before the run: call it with 0");
   NoteTaken(result_);
   return result_;
 }

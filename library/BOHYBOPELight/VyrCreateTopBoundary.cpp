@@ -24,7 +24,7 @@ VyrHybBoundary* VyrCreateTopBoundary(VyrGeoFactory* factory, VyrTopData* topData
     extension = std::make_unique<VyrHybBoundaryWire>(factory, topData, body, domain, cell, mode);
   } else {
     VyrTopOpInError error(7, "TopOpInInvalidDimension");
-    error.SetNLSParameters(1, "1 / 2");
+    error.SetNLSParameters(2, "1 / 2", "only wires and shells have a border, volumes have none");
     throw error;
   }
   return new VyrHybBoundary(factory, topData, extension.release());

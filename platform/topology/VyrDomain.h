@@ -22,7 +22,7 @@ public:
   VyrUseList::Few GetUsesOf(const VyrCell* cell) const;
   // First position of a direct use, 0 when absent.
   int GetPosition(const VyrCell* cell, short* orientation = nullptr) const;
-  // A wire whose ends are one vertex, a loop, a shell without free border.
+  // A wire whose ends are one vertex, a loop, a shell without free border; a lump of volumes never is.
   virtual bool IsClosed() const;
   // The domain lies inside a face and uses the cell once, so both sides of it touch the face.
   bool IsCrossedBy(const VyrCell& cell) const;
