@@ -6,7 +6,7 @@ class VyrTopData;
 
 // Makers of the join. The caller owns the operator, sets its options, runs it and takes the result.
 
-// Joins shells or wires; the largest dimension among the bodies' domains decides.
+// Joins shells or wires; the largest dimension among the bodies' domains decides. Null when a body in the list is null.
 VyrHybAssemble* VyrCreateTopAssemble(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies);
 // The same, but bodies of different dimensions are refused.
 VyrHybAssemble* VyrCreateNewTopAssemble(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies);
