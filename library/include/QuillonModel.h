@@ -1,5 +1,6 @@
 #pragma once
 // For hosts: the factory with its geometry, bodies and their cells, and the journal of an operator.
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCellsOf.h"
