@@ -4,10 +4,14 @@
 #include <cmath>
 
 #include "GeodesicFan.h"
+#include "PlanarSupports.h"
 #include "TracedNodes.h"
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
+#include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHostedRun.h"
 #include "VyrMathConstants.h"
@@ -36,7 +40,8 @@ LevelLines::LevelLines(const ShellRays& rays, VyrBody* shell, const VyrWire& wir
       wire_(&wire),
       side_(side),
       distance_(distance),
-      resolution_(shell->GetFactory()->GetResolution()) {
+      resolution_(shell->GetFactory()->GetResolution()),
+      isFlat_(VyrIsShellOnOnePlane(shell)) {
   if (wire.IsClosed()) return;
   // In a gap their vertices may lie off the edges.
   for (const int position : {1, wire.GetNbCells()}) {
@@ -55,7 +60,7 @@ std::vector<FrontWires::Chain> LevelLines::Find() const {
   std::vector<FrontWires::Chain> chains;
   for (const ShellRays::Start& string : ShellFront::LeaveWire(rays_, shell_, guide_, side_, kReach * distance_)) {
     const std::optional<Spot> start = FindStart(rays_.Shoot(string));
-    if (!start || start->isPastEnd || IsOn(chains, *start)) continue;
+    if (!start || start->isPastEnd || IsBehindWire(*start) || IsOn(chains, *start)) continue;
     FrontWires::Chain chain;
     Pieces before;
     const End end = Follow(*start, 1, chain.pieces);
@@ -159,6 +164,25 @@ std::optional<LevelLines::Spot> LevelLines::Settle(int face, VyrMathPoint2D at, 
     at = at + rays_.Flatten(face, at, move);
   }
   return std::nullopt;
+}
+
+bool LevelLines::IsBehindWire(const Spot& spot) const {
+  const VyrMathPoint nearest = wire_.FindWay(spot.node.point).to;
+  double aside = 0;  // at a corner of both edges together
+  for (int i = 1; i <= guide_.GetNbCells(); ++i) {
+    short sense = 1;
+    auto* const edge = static_cast<VyrEdge*>(guide_.GetCell(i, &sense));
+    const VyrCrvParam foot = VyrFindFootOn(*edge, nearest);
+    if (edge->GetCurve()->EvalPoint(foot).DistanceTo(nearest) > resolution_ / 10) continue;
+    VyrListPtrVyrCell carriers;
+    edge->GetLyingOnCells(shell_, carriers);
+    const auto isHere = [&](const VyrCell* face) { return rays_.FindFace(VyrAs<VyrFace>(face)) == spot.face; };
+    if (!isFlat_ && std::ranges::none_of(carriers, isHere)) return false;
+    VyrMathVector along;
+    edge->GetTangent(foot, along);
+    aside += (along ^ spot.away) * rays_.EvalNormal(spot.face, rays_.FindParam(spot.face, nearest)) * (sense * side_);
+  }
+  return aside < -kFlat;
 }
 
 bool LevelLines::RunsSmoothly(const Spot& from, const Spot& to) const {
@@ -297,6 +321,7 @@ LevelLines::End LevelLines::Follow(const Spot& start, int sense, Pieces& pieces)
     }
     if (!isSmooth) next = TurnCorner(at, least, sense);
     if (!next) return kLost;
+    if (!isSmooth && IsBehindWire(*next)) return kFree;
     if (next->isPastEnd) {
       if (const std::optional<Spot> last = FindLast(at, *next, sense)) pieces.back().nodes.push_back(last->node);
       return kFree;

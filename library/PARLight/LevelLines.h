@@ -12,8 +12,8 @@ public:
   // Side 1 is the left of the wire.
   LevelLines(const ShellRays& rays, VyrBody* shell, const VyrWire& wire, int side, double distance);
 
-  // They end on the border of the shell, and where an end of the open wire begins to be nearest. None when one of them
-  // is lost.
+  // They end on the border of the shell, and where an end of the open wire or its other side begins to be nearest. None
+  // when one of them is lost.
   std::vector<FrontWires::Chain> Find() const;
 
 private:
@@ -30,6 +30,8 @@ private:
   std::optional<Spot> Describe(int face, const VyrMathPoint2D& at, int sense) const;
   // The place on the line that is nearest to a place beside it.
   std::optional<Spot> Settle(int face, VyrMathPoint2D at, int sense) const;
+  // The wire turns its other side to the place, on one face with that.
+  bool IsBehindWire(const Spot& spot) const;
   bool RunsSmoothly(const Spot& from, const Spot& to) const;
   // On the border of the face.
   std::optional<VyrCrvParam> FindOnEdge(const ShellRays::Use& use, const VyrEdge& edge, VyrCrvParam at) const;
@@ -53,6 +55,7 @@ private:
   WirePlaces wire_;
   int side_;
   double distance_, resolution_;
+  bool isFlat_;  // the whole shell, in one plane
   struct WireEnd {
     VyrMathPoint place;
     VyrMathVector out;

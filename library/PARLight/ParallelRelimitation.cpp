@@ -210,11 +210,10 @@ bool VyrTopParallelCx2::HasNoOpenEnds(VyrParallelRun& run) {
   return VyrCountEndsInside(run.relimited, support_) <= mostInside;
 }
 
-// Over folds what leads about a corner may come nearer to the wire.
+// What passes the start of an open wire may come nearer to it, and over folds what leads about a corner.
 bool VyrTopParallelCx2::LeadsTooNear(VyrParallelRun& run) {
   if (run.level < VyrNewestKroLevel || options_.noTrim) return false;
-  const bool hasCorners = wire_->GetDomain(1)->IsClosed() || run.parallels.size() > 1;
-  return ComesNearAlongShell(run) || (hasCorners && ComesNear(run, true));
+  return ComesNearAlongShell(run) || ComesNear(run, true);
 }
 
 // Hardly anything is left of the pieces of a ring, as when its inset has collapsed, or when they missed one another.

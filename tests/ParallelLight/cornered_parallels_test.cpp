@@ -69,6 +69,11 @@ TEST_F(CorneredParallels, InAPlane) {
   for (const int i : {1, 2}) loop->AddCell(line->GetDomain(1)->GetCell(i), 1);
   for (const int i : {2, 1}) loop->AddCell(line->GetDomain(1)->GetCell(i), -1);
   thick->AddDomain(loop, 3);
+  // Both pass their own start.
+  VyrBody* const six = Keep(MakePolyline(*factory_, {{12, 20, 0}, {28, 20, 0}, {28, 8, 0}, {11, 8, 0}, {11, 32, 0}}));
+  VyrBody* const hook = Keep(
+      MakeWireBody(*factory_, {factory_->CreateCircle(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}), 5, 0, 1.5 * VyrPI),
+                               factory_->CreateLine(VyrMathPoint(0, -5, 0), VyrMathPoint(20, -5, 0))}));
   const struct {
     const char* what;
     VyrBody* wire;
@@ -96,7 +101,9 @@ TEST_F(CorneredParallels, InAPlane) {
                {"beyond the centre, sharp", bend, 3, 1, VyrExtrapolTangency, 1, 24},
                {"beyond the centre, round", bend, 3, 1, VyrExtrapolCorner, 1, beyond},
                {"round a line, round", thick, 2, 1, VyrExtrapolThickWireCorner, 1, 20 + 4 * VyrPI},
-               {"round a line, straight", thick, 2, -1, VyrExtrapolThickWireStraight, 1, 28}};
+               {"round a line, straight", thick, 2, -1, VyrExtrapolThickWireStraight, 1, 28},
+               {"outside a six", six, 3, 1, VyrExtrapolTangency, 1, 85},
+               {"inside a hook", hook, 3, 1, VyrExtrapolCorner, 2, 3 * VyrPI + 20 - 2 * std::sqrt(5)}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
     VyrBody* const result = Offset(one.wire, sheet, one.distance, one.side, one.kind);
