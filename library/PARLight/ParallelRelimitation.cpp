@@ -166,7 +166,7 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
   }
   const bool isBroken = run.isBroken && !distanceTool_->MeasuresInSpace();
   bool isWhole = CheckEndsInSpace(run) && !run.isParted && !isBroken && HasNoOpenEnds(run);
-  const bool isDoubtful = run.relimited && (!isWhole || LeadsTooNear(run));
+  const bool isDoubtful = run.relimited && (!isWhole || LeadsTooNear(run) || LacksEnds(run));
   // What is left of a front has been cut where that crosses itself.
   const bool isTraced = (isDoubtful || LacksMost(run)) && !MayLieApart(run) && TraceFront(run, false);
   if (isTraced) {
@@ -204,7 +204,7 @@ bool VyrTopParallelCx2::HasNoOpenEnds(VyrParallelRun& run) {
   int images[2] = {1, 1};
   if (!distanceTool_->MeasuresInSpace()) {
     images[0] = images[1] = 0;
-    FindImagesOfEnds(run, images);
+    FindImagesOfEnds(run, run.relimited, images);
   }
   const int mostInside = wire_->GetDomain(1)->IsClosed() ? 0 : (images[0] != 0) + (images[1] != 0);
   return VyrCountEndsInside(run.relimited, support_) <= mostInside;
@@ -214,6 +214,19 @@ bool VyrTopParallelCx2::HasNoOpenEnds(VyrParallelRun& run) {
 bool VyrTopParallelCx2::LeadsTooNear(VyrParallelRun& run) {
   if (run.level < VyrNewestKroLevel || options_.noTrim) return false;
   return ComesNearAlongShell(run) || ComesNear(run, true);
+}
+
+// Only rings are left, though a line to the image of an end was drawn: where the wire passes its own start that line
+// crosses it.
+bool VyrTopParallelCx2::LacksEnds(VyrParallelRun& run) {
+  if (run.level < VyrNewestKroLevel || options_.noTrim) return false;
+  for (const VyrDomain* const wire : VyrDomainsOf(run.relimited)) {
+    if (!wire->IsClosed()) return false;
+  }
+  int images[2] = {0, 0};
+  FindImagesOfEnds(run, run.parallels.front().raw, images);
+  FindImagesOfEnds(run, run.parallels.back().raw, images);
+  return images[0] || images[1];
 }
 
 // Hardly anything is left of the pieces of a ring, as when its inset has collapsed, or when they missed one another.
@@ -269,7 +282,7 @@ int VyrTopParallelCx2::CutParallels(VyrParallelRun& run) {
   }
 
   int found[2] = {0, 0};
-  FindImagesOfEnds(run, found);
+  FindImagesOfEnds(run, run.relimited, found);
   if (!isClosed && distanceTool_->IsOfLibrary() && run.level >= VyrKroVersionLevel_Parallel_CasDeLaMarche &&
       !(found[0] && found[1])) {
     RelimitWithArcs(run, found);
@@ -305,15 +318,15 @@ int VyrTopParallelCx2::CutParallels(VyrParallelRun& run) {
   return 0;
 }
 
-void VyrTopParallelCx2::FindImagesOfEnds(VyrParallelRun& run, int (&wires)[2]) {
+void VyrTopParallelCx2::FindImagesOfEnds(VyrParallelRun& run, const VyrBody* lines, int (&wires)[2]) {
   VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
-  if (!run.relimited || !tool || workingWire_->GetDomain(1)->IsClosed()) return;
+  if (!lines || !tool || workingWire_->GetDomain(1)->IsClosed()) return;
   VyrVertex* guideEnds[2] = {nullptr, nullptr};
   workingWire_->GetDomain(1)->GetExtremities(guideEnds[0], guideEnds[1]);
   try {
-    for (int i = 1; i <= run.relimited->GetNbDomains(); ++i) {
+    for (int i = 1; i <= lines->GetNbDomains(); ++i) {
       VyrVertex* ends[2] = {nullptr, nullptr};
-      run.relimited->GetDomain(i)->GetExtremities(ends[0], ends[1]);
+      lines->GetDomain(i)->GetExtremities(ends[0], ends[1]);
       for (const int side : {0, 1}) {
         if (!ends[side] ||
             tool->IsParallelImage(run.factory, &run.data, support_, workingWire_,

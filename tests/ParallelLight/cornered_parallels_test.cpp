@@ -103,6 +103,7 @@ TEST_F(CorneredParallels, InAPlane) {
                {"round a line, round", thick, 2, 1, VyrExtrapolThickWireCorner, 1, 20 + 4 * VyrPI},
                {"round a line, straight", thick, 2, -1, VyrExtrapolThickWireStraight, 1, 28},
                {"outside a six", six, 3, 1, VyrExtrapolTangency, 1, 85},
+               {"inside a six", six, 3, -1, VyrExtrapolTangency, 2, 43},
                {"inside a hook", hook, 3, 1, VyrExtrapolCorner, 2, 3 * VyrPI + 20 - 2 * std::sqrt(5)}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
