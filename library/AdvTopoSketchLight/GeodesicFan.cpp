@@ -217,7 +217,8 @@ double GeodesicFan::FindAngle(const VyrMathVector& direction, const VyrCell* on)
     found = angle;
     least = std::min(least, miss);
   }
-  return found;
+  if (found < 0 || found > kClose) return found;
+  return GetReach() < whole_ - kClose ? -1 : whole_;
 }
 
 std::vector<double> GeodesicFan::GetFolds() const {

@@ -17,7 +17,8 @@ public:
   GeodesicFan(VyrGeoFactory* factory, VyrBody* shell, const VyrVertex* centre, const VyrMathVector& first, int sense,
               const VyrCell* on = nullptr);
 
-  // The angle from the first direction; negative when the shell does not reach that far.
+  // The angle from the first direction, which itself comes last, too: a wire that turns straight back goes once around.
+  // Negative when the shell does not reach that far.
   double FindAngle(const VyrMathVector& direction, const VyrCell* on = nullptr) const;
   // Where one part of the shell ends and the next one begins.
   std::vector<double> GetFolds() const;

@@ -11,6 +11,25 @@
 
 namespace {
 
+// 40 x 40, its top along x = 20.
+VyrBody* MakeRoof(VyrGeoFactory& factory) {
+  const VyrMathAxis axis({20, 0, -100}, {0, 0, 1}, {1, 0, 0}, {0, 1, 0});
+  return MakeSurfaceBody(factory, factory.CreateCylinder(axis, 100, -0.2, 0.2, 0, 40));
+}
+
+// There and back along one edge.
+TEST_F(GeodesicParallel, OfAThickWireOnARoof) {
+  VyrBody* const roof = Keep(MakeRoof(*factory_));
+  const VyrBody* const line = Keep(MakePolyline(*factory_, {{20, 10, 0}, {20, 20, 0}}));
+  VyrBody* const thick = Keep(factory_->CreateBody());
+  VyrWire* const loop = thick->CreateWire();
+  for (const short sense : {1, -1}) loop->AddCell(line->GetDomain(1)->GetCell(1), sense);
+  thick->AddDomain(loop, 3);
+  const VyrBody* const result = Offset(thick, roof, 3, 1, VyrExtrapolThickWireCorner);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureLength(result), 20 + 6 * VyrPI, 1e-3);
+}
+
 // The section of a cone comes nearer to its missing tip than the distance: on both sides of that lies a line.
 TEST_F(GeodesicParallel, PassesTheMissingTipOfACone) {
   PatchBody parts(*factory_);
