@@ -244,6 +244,11 @@ bool TakeFront(VyrParallelRun& run, const ShellFront& front, const std::vector<F
       areSound);
 }
 
+// Where a wire runs there and back, also along one edge. A front goes round its ends.
+bool HasStraightEnds(VyrExtrapolParallelTool& tool, const VyrDomain* wire) {
+  return tool.GetExtrapInfo() == VyrExtrapolThickWireStraight && VyrCellsOf<VyrEdge>(wire).Size() < wire->GetNbCells();
+}
+
 }  // namespace
 
 // The strings that leave a whole wire to one side, and the faces on which they run.
@@ -286,7 +291,8 @@ bool VyrTopParallelCx2::ComesNearAlongShell(VyrParallelRun& run) {
 const VyrWire* VyrTopParallelCx2::GetGuideToTrace(const VyrParallelRun& run) const {
   const bool varies = run.greatestDistance - run.leastDistance > run.resolution;
   if (run.level < VyrNewestKroLevel || options_.noTrim || run.isThickWire || varies ||
-      std::abs(run.greatestDistance) <= run.resolution || workingWire_->GetNbDomains() != 1) {
+      HasStraightEnds(*extrapolationTool_, wire_->GetDomain(1)) || std::abs(run.greatestDistance) <= run.resolution ||
+      workingWire_->GetNbDomains() != 1) {
     return nullptr;
   }
   return VyrAs<VyrWire>(workingWire_->GetDomain(1));

@@ -102,6 +102,8 @@ VyrBody* VyrExtrapThickWireStraightRelimitTool::MakeSegment(VyrEdge* const (&gui
                                     line ? VyrCreateWire(factory, &silent, 1, &line, nullptr, nullptr) : nullptr);
   if (VyrIsMissing({segment.Get()})) return nullptr;
   const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(factory, &silent, segment.Get(), GetSupport()));
+  // On a bent shell the segment lies beside it.
+  layDown->SetTolerance(pieceEnds_[0].end.DistanceTo(pieceEnds_[1].start) / 4);
   layDown->Run();
   VyrBody* const result = layDown->GetResult();
   VyrScratch<VyrBody> laid(factory, result == segment.Get() ? nullptr : result);

@@ -69,6 +69,10 @@ TEST_F(CorneredParallels, InAPlane) {
   for (const int i : {1, 2}) loop->AddCell(line->GetDomain(1)->GetCell(i), 1);
   for (const int i : {2, 1}) loop->AddCell(line->GetDomain(1)->GetCell(i), -1);
   thick->AddDomain(loop, 3);
+  VyrBody* const single = Keep(factory_->CreateBody());
+  VyrWire* const pair = single->CreateWire();
+  for (const short sense : {1, -1}) pair->AddCell(line->GetDomain(1)->GetCell(1), sense);
+  single->AddDomain(pair, 3);
   // Both pass their own start.
   VyrBody* const six = Keep(MakePolyline(*factory_, {{12, 20, 0}, {28, 20, 0}, {28, 8, 0}, {11, 8, 0}, {11, 32, 0}}));
   VyrBody* const hook = Keep(
@@ -102,6 +106,7 @@ TEST_F(CorneredParallels, InAPlane) {
                {"beyond the centre, round", bend, 3, 1, VyrExtrapolCorner, 1, beyond},
                {"round a line, round", thick, 2, 1, VyrExtrapolThickWireCorner, 1, 20 + 4 * VyrPI},
                {"round a line, straight", thick, 2, -1, VyrExtrapolThickWireStraight, 1, 28},
+               {"round one edge, straight", single, 2, 1, VyrExtrapolThickWireStraight, 1, 18},
                {"outside a six", six, 3, 1, VyrExtrapolTangency, 1, 85},
                {"inside a six", six, 3, -1, VyrExtrapolTangency, 2, 43},
                {"inside a hook", hook, 3, 1, VyrExtrapolCorner, 2, 3 * VyrPI + 20 - 2 * std::sqrt(5)}};

@@ -25,9 +25,13 @@ TEST_F(GeodesicParallel, OfAThickWireOnARoof) {
   VyrWire* const loop = thick->CreateWire();
   for (const short sense : {1, -1}) loop->AddCell(line->GetDomain(1)->GetCell(1), sense);
   thick->AddDomain(loop, 3);
-  const VyrBody* const result = Offset(thick, roof, 3, 1, VyrExtrapolThickWireCorner);
-  ASSERT_TRUE(result);
-  EXPECT_NEAR(MeasureLength(result), 20 + 6 * VyrPI, 1e-3);
+  for (const auto& [kind, length] :
+       {std::pair(VyrExtrapolThickWireCorner, 20 + 6 * VyrPI), std::pair(VyrExtrapolThickWireStraight, 32.0)}) {
+    SCOPED_TRACE(kind);
+    const VyrBody* const result = Offset(thick, roof, 3, 1, kind);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureLength(result), length, 1e-3);
+  }
 }
 
 // The section of a cone comes nearer to its missing tip than the distance: on both sides of that lies a line.
