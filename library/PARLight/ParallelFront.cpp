@@ -227,6 +227,7 @@ bool TakeChains(VyrParallelRun& run, const ShellRays& rays, const std::vector<Fr
   if (areSound && !areSound(*wires.Get())) return false;
   if (run.relimited) run.factory->Remove(run.relimited);
   run.relimited = wires.Keep();
+  run.isSwept = false;
   if (run.journal) run.journal->InsertJournal(journal.get());
   return true;
 }

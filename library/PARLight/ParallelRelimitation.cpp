@@ -166,7 +166,7 @@ int VyrTopParallelCx2::RelimitParallels(VyrParallelRun& run) {
   }
   const bool isBroken = run.isBroken && !distanceTool_->MeasuresInSpace();
   bool isWhole = CheckEndsInSpace(run) && !run.isParted && !isBroken && HasNoOpenEnds(run);
-  const bool isDoubtful = run.relimited && (!isWhole || LeadsTooNear(run) || LacksEnds(run));
+  const bool isDoubtful = run.relimited && (LeadsTooNear(run) || !isWhole || LacksEnds(run));
   // What is left of a front has been cut where that crosses itself.
   const bool isTraced = (isDoubtful || LacksMost(run)) && !MayLieApart(run) && TraceFront(run, false);
   if (isTraced) {
@@ -251,7 +251,7 @@ bool VyrTopParallelCx2::MayLieApart(const VyrParallelRun& run) const {
 void VyrTopParallelCx2::RefuseWrongResult(const VyrParallelRun& run) {
   if (run.level < VyrNewestKroLevel) return;
   const bool isLost = !run.relimited || !run.relimited->GetNbDomains();
-  if (isLost ? !HasParallel(run) : options_.noTrim || !ComesNear(run, false)) return;
+  if (isLost ? !HasParallel(run) : options_.noTrim || !(run.isSwept || ComesNear(run, false))) return;
   VyrListPtrVyrBody raws;
   for (const VyrG1Parallel& parallel : run.parallels) raws.Append(parallel.raw);
   ThrowLocated(GetFactory(), VyrTopOpInError("TopOpInParallelInvalidSol_ERR_6308"), raws);

@@ -34,6 +34,13 @@ TEST_F(GeodesicParallel, OfAThickWireOnARoof) {
   }
 }
 
+// The parallel of the first edge lies beyond the border, and that of the second one too near to the first.
+TEST_F(GeodesicParallel, LeavesNothingBesideABorder) {
+  VyrBody* const roof = Keep(MakeRoof(*factory_));
+  VyrBody* const angle = LayDown(Keep(MakePolyline(*factory_, {{25, 22, 0}, {25, 12, 0}, {35, 8, 0}})), roof, 2);
+  EXPECT_FALSE(Offset(angle, roof, 17, 1));
+}
+
 // The section of a cone comes nearer to its missing tip than the distance: on both sides of that lies a line.
 TEST_F(GeodesicParallel, PassesTheMissingTipOfACone) {
   PatchBody parts(*factory_);
