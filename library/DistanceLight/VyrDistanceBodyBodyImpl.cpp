@@ -295,6 +295,7 @@ int VyrDistanceBodyBodyImpl::RunOperator() {
   if (isTraced) TraceStart();
   const VyrTimer timer;
   ClearResults();
+  if (!options_.HasKnownKind()) return 1;
   const bool isDeviation = options_.type == Deviation && options_.mode == Perpendicular;
   if (!isDeviation && (options_.type != Minimum || options_.mode != General)) {
     throw VyrTopOpIntError("TopOpIntNotImplemented");

@@ -190,8 +190,10 @@ void VyrDistanceBodyBodyImpl::Dump(VyrKroOutput& out) {
       out << "NULL Unknown Body\n";
     }
   }
-  out << " Distance Type : " << kTypes[options_.type] << "\n Distance Mode : " << kModes[options_.mode]
-      << "\n _ActivateSignedDistance : " << GetText(options_.signedDistance)
+  if (options_.HasKnownKind()) {
+    out << " Distance Type : " << kTypes[options_.type] << "\n Distance Mode : " << kModes[options_.mode] << "\n";
+  }
+  out << " _ActivateSignedDistance : " << GetText(options_.signedDistance)
       << "\n _DistanceUpperBound : " << GetDistanceUpperBound() << "\n RefPoint : " << options_.referencePoint.GetX()
       << " " << options_.referencePoint.GetY() << " " << options_.referencePoint.GetZ()
       << "\n UseRefPoint : " << GetText(options_.useReferencePoint) << "\n";

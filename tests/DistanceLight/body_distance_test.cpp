@@ -261,6 +261,18 @@ TEST_F(BodyDistance, RefusesUnfitBodies) {
   VyrCloseKroContainer(other);
 }
 
+// Hosts may set any number.
+TEST_F(BodyDistance, OfAnUnknownKindIsNone) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  const auto distance = Run(box, Keep(MakePointBody(*factory_, {15, 5, 5})));
+  distance->SetDistanceType(static_cast<Distance::VyrDistanceType>(900'000));
+  EXPECT_EQ(distance->Run(), 1);
+  EXPECT_EQ(distance->GetDistance(), factory_->GetInfinite());
+  std::ostringstream text;
+  VyrKroOutput out(text);
+  distance->Dump(out);
+}
+
 TEST_F(BodyDistance, KeepsToItsOptions) {
   VyrGeoFactory& f = *factory_;
   VyrBody* const box = Keep(MakeBox(f, {0, 0, 0}, 10, 10, 10));
