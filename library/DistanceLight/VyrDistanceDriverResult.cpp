@@ -138,8 +138,8 @@ bool VyrDistanceValidateResult(const VyrDistanceDriverResult* result, VyrGeoFact
   const double actual = point1.DistanceTo(point2);
   const double difference = std::abs(result->distance - actual);
   if (difference <= GetResolution(*result)) return true;
-  VyrKroOutput::GetOut() << "Distance claimed (" << result->distance << ") != Actual Distance between ResultPoints ("
-                         << actual << "),\nDiff (" << difference << ") >  Resolution (" << GetResolution(*result)
-                         << ")\n";
+  VyrKroOutput::GetOut() << "KO! Invalid Result: Distance claimed (" << result->distance
+                         << ") != Actual Distance between ResultPoints (" << actual << "),\nDiff (" << difference
+                         << ") >  Resolution (" << GetResolution(*result) << ")\n";
   return false;
 }

@@ -56,7 +56,7 @@ TEST_F(DistanceResult, PointsBelongToWhoeverHoldsTheResult) {
   EXPECT_FALSE(VyrDistanceValidateResult(&kept, factory_));
   VyrKroOutput::GetOut().ChangeOstream(before);
   EXPECT_NE(text.str().find("KO! Invalid Result: NULL Support1\n"), std::string::npos);
-  EXPECT_NE(text.str().find("Distance claimed (5.002) != Actual Distance between ResultPoints (5),\n"),
+  EXPECT_NE(text.str().find("KO! Invalid Result: Distance claimed (5.002) != Actual Distance between ResultPoints (5)"),
             std::string::npos);
 
   Keep(kept.TakePoint1());
