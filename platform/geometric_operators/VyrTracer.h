@@ -110,7 +110,8 @@ private:
   };
   class Step;
 
-  Cell GetCell(const VyrTraceNode& node, const double* towards) const;
+  // A break that lies nearer to the node than this share of the way does not count: it is behind.
+  Cell GetCell(const VyrTraceNode& node, const double* towards, double passed = 0) const;
   // The unknown that lies on a break at the side of the cell and leads into the cell (sense 1) or out of it (-1), or
   // -1.
   int FindBreak(const VyrTraceNode& node, const Cell& cell, int sense) const;

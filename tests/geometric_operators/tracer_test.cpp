@@ -59,19 +59,21 @@ TEST(Tracer, EndsAtACrossingThatItWouldBendPast) {
 // Between its nodes, whichever way they run, the curve is found in the cell through which it leads.
 TEST(Tracer, StartsATrifleBesideABreak) {
   const Circle circle;
-  const VyrTracer tracer(circle, {{-4, 4, 0, {0}}, {0, 10, 0, {}}}, 0.001, 1);
-  for (const double beside : {-1e-8, 1e-8}) {
-    VyrTraceNode start;
-    start.x[0] = beside;
-    start.x[1] = Circle::kRadius;
-    ASSERT_TRUE(tracer.SetTangent(start));
-    std::vector<VyrTraceNode> nodes;
-    EXPECT_FALSE(tracer.TraceBothWays(start, nodes));
-    for (std::size_t i = 1; i < nodes.size(); ++i) {
-      VyrTraceNode there, back;
-      ASSERT_TRUE(tracer.FindBetween(nodes[i - 1], nodes[i], 0.5, there));
-      ASSERT_TRUE(tracer.FindBetween(nodes[i], nodes[i - 1], 0.5, back));
-      EXPECT_NEAR(there.point.DistanceTo(back.point), 0, 1e-6);
+  for (const double low : {-4.0, -5e-7}) {
+    const VyrTracer tracer(circle, {{low, 4, 0, {0}}, {0, 10, 0, {}}}, 0.001, 1);
+    for (const double beside : {-1e-8, 1e-8}) {
+      VyrTraceNode start;
+      start.x[0] = beside;
+      start.x[1] = Circle::kRadius;
+      ASSERT_TRUE(tracer.SetTangent(start));
+      std::vector<VyrTraceNode> nodes;
+      EXPECT_FALSE(tracer.TraceBothWays(start, nodes));
+      for (std::size_t i = 1; i < nodes.size(); ++i) {
+        VyrTraceNode there, back;
+        ASSERT_TRUE(tracer.FindBetween(nodes[i - 1], nodes[i], 0.5, there));
+        ASSERT_TRUE(tracer.FindBetween(nodes[i], nodes[i - 1], 0.5, back));
+        EXPECT_NEAR(there.point.DistanceTo(back.point), 0, 1e-6);
+      }
     }
   }
 }

@@ -231,14 +231,15 @@ VyrTracer::VyrTracer(const VyrTracedEquations& equations, std::vector<VyrTraceAx
                      double longestStep)
     : equations_(equations), axes_(std::move(axes)), resolution_(resolution), longestStep_(longestStep) {}
 
-VyrTracer::Cell VyrTracer::GetCell(const VyrTraceNode& node, const double* towards) const {
+VyrTracer::Cell VyrTracer::GetCell(const VyrTraceNode& node, const double* towards, double passed) const {
   Cell cell;
   const double longest = GetFastest(towards, equations_.unknowns);
   for (int i = 0; i < equations_.unknowns; ++i) {
     const VyrTraceAxis& axis = axes_[i];
     // From a break the way leads into the cell on its far side. One that it only grazes does not count: the curve may
     // touch it and turn back.
-    const double epsilon = std::abs(towards[i]) > kGrazing * longest ? 2 * GetEpsilon(node.x[i]) : 0;
+    const bool grazes = std::abs(towards[i]) <= kGrazing * longest;
+    const double epsilon = grazes ? 0 : std::max(2 * GetEpsilon(node.x[i]), passed * std::abs(towards[i]));
     const double inside = node.x[i] + (towards[i] < 0 ? -epsilon : epsilon);
     bool limit;
     cell.low[i] = axis.GetNextStop(inside, -1, limit);
@@ -411,7 +412,9 @@ bool VyrTracer::FindBetween(const VyrTraceNode& a, const VyrTraceNode& b, double
 bool VyrTracer::PutBetween(const VyrTraceNode& a, const VyrTraceNode& b, VyrTraceNode& between, Cell& cell) const {
   double towards[VyrEquations::kMost];
   for (int i = 0; i < equations_.unknowns; ++i) towards[i] = between.x[i] - a.x[i];
-  cell = GetCell(a, towards);
+  // Of nodes that crowd one is left: a break may lie right behind it.
+  const double way = between.point.DistanceTo(a.point), crowded = resolution_ / 1000;
+  cell = GetCell(a, towards, way > crowded ? crowded / way : 0);
   VyrMathVector normal = b.point - a.point;
   return normal.Normalize() > 0 && PutInPlane(normal, cell, between);
 }
