@@ -71,6 +71,7 @@ struct Stretch {
   bool endsInside = true;  // not on the face's border
   double leapt = 0;        // before it, in a gap
   VyrMathVector ahead;     // the way at its end
+  VyrMathPoint start, end;
 
   double GetLength() const {
     double length = 0;
@@ -137,6 +138,8 @@ private:
       const double leapt = way.consumedLength + stretch.leapt;
       // Along a gap it may be led back to its place, and would be so for ever.
       if (leapt < 0 && stretch.GetLength() + leapt <= resolution_) continue;
+      if (IsLedBack(stretch)) continue;
+      end_ = stretch.end;
       left_ -= leapt;
       LeapOver(leapt);
       for (VyrEdge* const edge : stretch.edges) Keep(edge, face, stretch.endsInside);
@@ -148,6 +151,12 @@ private:
       return next;
     }
     return {};
+  }
+
+  // Round a corner onto the way that it has come, up to its end.
+  bool IsLedBack(const Stretch& stretch) const {
+    return lastEdge_ && stretch.end.DistanceTo(end_) <= resolution_ &&
+           2 * stretch.start.DistanceTo(end_) > stretch.GetLength();
   }
 
   void Keep(VyrEdge* edge, VyrFace* face, bool endsInside) {
@@ -301,9 +310,11 @@ private:
     // From a place in a gap it may first come onto the face.
     VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
     stretch.edges[1]->GetEndPoints(start, end);
-    stretch.leapt = start->GetMathPoint().DistanceTo(surface->EvalPoint(from));
+    stretch.start = start->GetMathPoint();
+    stretch.leapt = stretch.start.DistanceTo(surface->EvalPoint(from));
     stretch.edges[stretch.edges.Size()]->GetEndPoints(start, end);
-    stretch.ahead = geodesic->EvalWayAt(end->GetMathPoint());
+    stretch.end = end->GetMathPoint();
+    stretch.ahead = geodesic->EvalWayAt(stretch.end);
     return stretch;
   }
 
@@ -354,6 +365,7 @@ private:
   VyrListPtrVyrEdge edges_;
   VyrListPtrVyrFace faces_;
   VyrEdge* lastEdge_ = nullptr;
+  VyrMathPoint end_;  // of the line so far
 };
 
 class LineMarching : public Marching {

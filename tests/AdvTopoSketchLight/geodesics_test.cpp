@@ -65,6 +65,15 @@ protected:
     return wire->GetVertex(wire->GetNbCells())->GetMathPoint();
   }
 
+  // On a plane that goes on a little beyond it.
+  VyrBody* MakePanel(const VyrMathPoint& origin, const std::vector<VyrSurParam>& corners) {
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(origin, {1, 0, 0}, {0, 1, 0}));
+    plane->SetLimits({{-5, -5, plane}, {15, 35, plane}});
+    PatchBody parts(*factory_);
+    parts.AddFace(plane, {parts.MakePolygon(plane, corners)});
+    return Keep(parts.MakeShell());
+  }
+
   static VyrFace* FaceAt(VyrBody* shell, const VyrMathPoint& point) {
     VyrFace* nearest = nullptr;
     double least = 1e9;
@@ -486,15 +495,8 @@ TEST_F(PointDirGeodesics, GoStraightOnWhereSheetsOverlap) {
 // A start in the reach of the gap counts as one on the border. The surfaces go on a little beyond their slanted faces.
 TEST_F(PointDirGeodesics, StartCloseBesideAGap) {
   const double gap = 0.004;
-  const auto makeSheet = [&](double from, const std::vector<VyrSurParam>& corners) {
-    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({from, 0, 0}, {1, 0, 0}, {0, 1, 0}));
-    plane->SetLimits({{-5, -5, plane}, {15, 35, plane}});
-    PatchBody parts(*factory_);
-    parts.AddFace(plane, {parts.MakePolygon(plane, corners)});
-    return Keep(parts.MakeShell());
-  };
-  VyrListPtrVyrBody sheets{makeSheet(0, {{0, 0}, {10, 0}, {7, 30}, {0, 30}}),
-                           makeSheet(10 + gap, {{0, 0}, {10, 0}, {10, 30}, {-3, 30}})};
+  VyrListPtrVyrBody sheets{MakePanel({0, 0, 0}, {{0, 0}, {10, 0}, {7, 30}, {0, 30}}),
+                           MakePanel({10 + gap, 0, 0}, {{0, 0}, {10, 0}, {10, 30}, {-3, 30}})};
   VyrBody* const shell = Keep(JoinSheets(sheets, 2 * gap));
   VyrFace* const face = FaceAt(shell, {5, 5, 0});
   for (const double beside : {0.3, 0.5, 0.7}) {
@@ -509,6 +511,13 @@ TEST_F(PointDirGeodesics, StartCloseBesideAGap) {
     ASSERT_TRUE(result);
     EXPECT_NEAR(MeasureLength(Keep(result)), 0.5, 2 * gap);
   }
+}
+
+// The other panel leads the line back onto its own last piece.
+TEST_F(PointDirGeodesics, EndAtTheCornerOfAMitre) {
+  VyrListPtrVyrBody panels{MakePanel({0.0106, -0.0012, 0.0084}, {{0, 30}, {10, 20}, {14, 20}, {14, 30}}),
+                           MakePanel({0, 0, 0}, {{0, 30}, {0, 0}, {10, 0}, {10, 20}})};
+  EXPECT_NEAR(Trace(Keep(JoinSheets(panels, 0.1)), {0.006, 25, 0}, {0, 1, 0}, 20).length, 5, 0.02);
 }
 
 // Around places on the seam of a pipe in one face: inside, and on its rim, where only one side has a way aside.
