@@ -1,6 +1,7 @@
 #include "BodyMeasures.h"
 #include "ParallelTest.h"
 #include "VyrCircle.h"
+#include "VyrCylinder.h"
 #include "VyrLine.h"
 
 // All along it lies within the resolution of the edge.
@@ -430,4 +431,19 @@ TEST_F(Parallel, OfALineOverAFoldWithAGap) {
       }
     }
   }
+}
+
+// It turns where healing has left a step between panel and bend.
+TEST_F(Parallel, OfTheBorderOfAHealedCover) {
+  const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VyrCylinder* const bend =
+      factory_->CreateCylinder(VyrMathAxis({3.98, -0.03, 19.91}, -x, z, y), 4, 0, VyrPIBY2, 0, 30);
+  const VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {-0.05, -0.01, 0}, y * 30, z * 20)),
+                                 Keep(MakeSurfaceBody(*factory_, bend)),
+                                 Keep(MakeSheet(*factory_, {3.94, 0.08, 24.05}, x * 36, y * 30))};
+  VyrBody* const cover = Heal(ParallelsTest::Join(sheets, 0.5));
+  VyrBody* const border = GetBorder(cover);
+  VyrBody* const seam = Offset(border, cover, 2, 1);
+  ASSERT_TRUE(seam);
+  EXPECT_NEAR(MeasureLength(seam), MeasureLength(border) - 16, 0.01);
 }

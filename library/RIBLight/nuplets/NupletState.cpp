@@ -12,6 +12,8 @@
 #include "VyrGeoFactory.h"
 #include "VyrKronull.h"
 #include "VyrMacroPoint.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrRef.h"
 #include "VyrTopRibMacroTool.h"
 #include "VyrTopRibNuplet.h"
 #include "VyrTopRibTool.h"
@@ -213,7 +215,11 @@ void VyrTopRibNuplet::UpdateEndVertex(VyrVertex* oldVertex, VyrVertex* newVertex
   if (oldVertex == newVertex) return;
   for (int i = 1; i <= GetDimension(); ++i) {
     for (const int side : {-1, 1}) {
-      if (GetEndVertex(side, i) == oldVertex) SwapEndVertex(newVertex, i, side);
+      if (GetEndVertex(side, i) != oldVertex) continue;
+      // A vertex that was made for another track has no place on this one yet.
+      const VyrRef<VyrPointOnEdgeCurve> place(GetEndPointOnEdgeCurve(side, i));
+      SwapEndVertex(newVertex, i, side);
+      if (place && !GetEndPointOnEdgeCurve(side, i)) AddEndPointOnEdgeCurve(side, i, place.get());
     }
     for (const int side : {1, -1}) {
       if (oldVertex && GetLinkCell(side, i) == oldVertex) GetEnd(side, i).linkCell = newVertex;
