@@ -613,6 +613,7 @@ std::vector<FrontWires::Part> FrontWires::TakeLeft() {
     if (!isDouble) others.push_back(part.nodes);
     return isDouble;
   });
+  JoinOnEdges(kept);
   if (gap_ > 0) JoinInGaps(kept);
   // Ends beyond a crossing at a flat angle lie hardly deeper than the front.
   DropLoose(kept, [](const Part&) { return true; });
@@ -630,10 +631,24 @@ void FrontWires::DropLoose(std::vector<Part>& parts, Fits fits) const {
   }
 }
 
+// Two lines that cross right on an edge of the shell do so on no face: each ends there where the other one begins.
+void FrontWires::JoinOnEdges(std::vector<Part>& parts) const {
+  MergeShort(parts, resolution_);
+  const Ends ends(parts, joints_);
+  for (Part& part : parts) {
+    if (!ends.IsLoose(part, 1)) continue;
+    const auto next = std::ranges::find_if(parts, [&](const Part& other) {
+      return other.face != part.face && ends.IsLoose(other, 0) &&
+             other.nodes.front().point.DistanceTo(part.nodes.back().point) < resolution_;
+    });
+    if (next != parts.end()) part.joints[1] = next->joints[0];
+  }
+}
+
 // Beside a gap the front may go to and fro by as much, and cross itself: there all is one place.
-void FrontWires::MergeShort(std::vector<Part>& parts) const {
+void FrontWires::MergeShort(std::vector<Part>& parts, double longest) const {
   const auto isShort = [&](const Part& part) {
-    return !part.isFree[0] && !part.isFree[1] && MeasureLength(part.nodes) <= GetJump();
+    return !part.isFree[0] && !part.isFree[1] && MeasureLength(part.nodes) <= longest;
   };
   VyrUnitedSets places(joints_);
   for (const Part& part : parts) {
@@ -668,7 +683,7 @@ void FrontWires::JoinInGaps(std::vector<Part>& parts) const {
       }
     }
   }
-  MergeShort(parts);
+  MergeShort(parts, GetJump());
 }
 
 // The nearest part that may go on there. A step of the wire in a gap moves its line aside by as much.

@@ -65,7 +65,8 @@ private:
   struct Ends;
   template <class Fits>
   void DropLoose(std::vector<Part>& parts, Fits fits) const;
-  void MergeShort(std::vector<Part>& parts) const;
+  void JoinOnEdges(std::vector<Part>& parts) const;
+  void MergeShort(std::vector<Part>& parts, double longest) const;
   void JoinInGaps(std::vector<Part>& parts) const;
   template <class Test>
   const Part* FindNextInGap(const VyrFaceTree& faces, const std::vector<Part>& parts, const Part& part, int side,

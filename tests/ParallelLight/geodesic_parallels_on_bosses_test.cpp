@@ -229,6 +229,19 @@ TEST_F(GeodesicParallel, PassesABlock) {
   }
 }
 
+// Its lines climb all sides, and meet right on the edges between them.
+TEST_F(GeodesicParallel, ClimbsABlockFromAllSides) {
+  VyrBody* const shell =
+      Unite(MakeBox(*factory_, {-40, -40, -20}, 80, 80, 20), MakeBox(*factory_, {-10, -15, -5}, 20, 30, 25));
+  VyrBody* const ring = Keep(MakePolyline(*factory_, {{-20, -25, 0}, {20, -25, 0}, {20, 25, 0}, {-20, 25, 0}}, true));
+  for (const double distance : {10.5, 11.0, 15.0}) {
+    VyrBody* const result = Offset(ring, shell, distance, -1);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(result), 100, 1e-3);
+  }
+}
+
 // Ways from the line run on round the boss, and behind it those off its foot meet.
 TEST_F(GeodesicParallel, MeetsBehindARoundBoss) {
   constexpr double kRadius = 8, kBefore = 3, kDistance = 24;
