@@ -100,6 +100,22 @@ std::pair<VyrCrvParam, VyrVertex*> FindEndAhead(const VyrEdge& edge, int way) {
   return {ends[0], edge.GetStartVertex()};
 }
 
+// It bows by far less than the resolution.
+bool IsAsGoodAsStraight(const VyrEdge& edge, const VyrCrvParam& from, const VyrCrvParam& to, double resolution) {
+  constexpr int kSteps = 8;
+  constexpr double kBow = 0.05;  // in resolutions
+  const VyrEdgeCurve& curve = *edge.GetCurve();
+  const VyrMathPoint start = curve.EvalPoint(from);
+  VyrMathVector chord = curve.EvalPoint(to) - start;
+  chord.Normalize();
+  for (int i = 1; i < kSteps; ++i) {
+    VyrCrvParam at;
+    at.SetParam(static_cast<double>(i) / kSteps, from, to);
+    if (((curve.EvalPoint(at) - start) ^ chord).Norm() > kBow * resolution) return false;
+  }
+  return true;
+}
+
 // Of two strings side by side one touches a round edge where the other one misses it.
 bool PartAtTouch(const ShellFront::String& a, const ShellFront::String& b) {
   constexpr double kSlant = 1e-2;
@@ -691,6 +707,8 @@ bool ShellFront::Unwind(VyrEdge* edge, const VyrCrvParam& from, const VyrMathVec
 std::optional<ShellFront::EdgeSides> ShellFront::FindSides(VyrEdge& edge, const VyrCrvParam& from,
                                                            const VyrCrvParam& to, int way,
                                                            const VyrMathVector& ahead) const {
+  // Off one that hardly bends strings would end in one place, and go over it as rounding has it.
+  if (!edge.GetCurve()->IsStraight() && IsAsGoodAsStraight(edge, from, to, resolution_)) return std::nullopt;
   EdgeSides sides;
   for (const ShellRays::Use& use : rays_.GetUses(&edge)) {
     const ShellRays::BorderPlace place = rays_.EvalBorder(use, edge, from);
