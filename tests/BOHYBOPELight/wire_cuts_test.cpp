@@ -63,6 +63,8 @@ TEST_F(WireSplits, KeepTheirSide) {
                {"from the tip of a cone", line({0, 0, 16}, {0, 12, 21}), cone, 0, 13},
                {"past the tip of a cone", line({-3, -4, 16}, {3, 4, 16}), cone, 0, 10},
                {"past a seam", line({5, -9, 1}, {5, 9, 1}), Cylinder(kAxis, 5, 10), 0, 18},
+               {"past the start of a ring", line({5, -9, 0}, {5, 9, 0}),
+                [](VyrGeoFactory& f) { return MakeArcs(f, kAxis, 5, 0, 2 * kPi, 1); }, 0, 18},
                {"a ring by a line", ring, line({0, -9, 0}, {0, 9, 0}), 5 * kPi, 5 * kPi},
                {"a ring by a shell", ring, Wall(2.5), 10 * kPi / 3, 20 * kPi / 3}};
   for (const auto& it : cases) {

@@ -1,5 +1,6 @@
 #include "VyrWirePackSide.h"
 
+#include <numeric>
 #include <optional>
 
 #include "VyrBody.h"
@@ -51,6 +52,10 @@ Way MakeWay(const VyrEdge* edge, const VyrCrvParam& from, short towards) {
   Way way{edge->GetCurve(), from.GetParam(), ends[towards == 1].GetParam(), {}};
   if (!edge->GetTangent(from, way.direction)) return {};
   if (towards == -1) way.direction = -way.direction;
+  // What comes back, as a ring does, leads away only up to its middle.
+  const VyrMathPoint start = way.EvalPoint(0);
+  if (way.EvalPoint(0.5).DistanceTo(start) > way.EvalPoint(1).DistanceTo(start))
+    way.end = std::midpoint(way.start, way.end);
   return way;
 }
 
