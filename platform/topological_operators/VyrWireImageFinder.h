@@ -43,4 +43,9 @@ private:
   // What starts and ends in one corner of joined faces has never left it.
   void UniteEndsInCorners();
   bool StaysInCorner(const Piece& piece) const;
+  // The edges of a joined wire end apart, and so do their images: they meet where each is the other one's nearest.
+  void UniteOverGapsOfWire();
+  // Of the images of an edge that reach its start (0) or its end (1) the nearest one to the other end of another piece;
+  // null also when that has none at the corner.
+  const Piece* FindAtCorner(int step, int end, const Piece& other) const;
 };

@@ -3,11 +3,13 @@
 #include "BodyMeasures.h"
 #include "PatchBody.h"
 #include "ProjectionsTest.h"
+#include "SplitFactories.h"
 #include "StoppedRuns.h"
 #include "SurfaceSamples.h"
 #include "VyrAs.h"
 #include "VyrCylinder.h"
 #include "VyrHybProject.h"
+#include "VyrHybSplit.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMathLine.h"
 #include "VyrPCircle.h"
@@ -118,6 +120,27 @@ TEST_F(Projections, StayClosedWithACornerAtTheTopOfATent) {
       ASSERT_EQ(image->GetNbDomains(), 1);
       EXPECT_TRUE(image->GetDomain(1)->IsClosed()) << it.way;
     }
+  }
+}
+
+// Both halves end beside the edge between two faces, apart or past each other.
+TEST_F(Projections, StayClosedWhereTheirWireIsJoined) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, 0}, kX, kY));
+  plane->SetLimits({{0, 0, plane}, {20, 20, plane}});
+  VyrBody* const floor = Keep(MakeSurfaceBody(*factory_, plane, 2));
+  for (const double gap : {0.01, -0.01}) {
+    const double left = 10 - gap / 2, right = 10 + gap / 2;
+    VyrListPtrVyrBody halves{Keep(MakePolyline(*factory_, {{left, 5, 0}, {5, 5, 0}, {5, 15, 0}, {left, 15, 0}})),
+                             Keep(MakePolyline(*factory_, {{right, 15, 0}, {15, 15, 0}, {15, 5, 0}, {right, 5, 0}}))};
+    VyrBody* const wire = Join(halves);
+    for (const VyrBody* const image : {Project(wire, floor), Project(wire, floor, kDown)}) {
+      ASSERT_TRUE(image);
+      EXPECT_EQ(image->GetNbDomains(), 1) << gap;
+      EXPECT_TRUE(image->GetDomain(1)->IsClosed()) << gap;
+    }
+    const std::unique_ptr<VyrHybSplit> split(
+        VyrCreateTopSplitShell(factory_, NewData(), floor, wire, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    EXPECT_NEAR(MeasureArea(Run(*split, {floor, wire})), 100, 0.1);
   }
 }
 

@@ -33,6 +33,7 @@
 void VyrWireImageFinder::Run() {
   for (int step = 0; step < wire_.Size(); ++step) FindImages(step);
   UniteEndsInCorners();
+  UniteOverGapsOfWire();
   // Places may have turned out to be one since.
   std::erase_if(pieces_, [this](Piece& piece) {
     for (int& node : piece.nodes) node = nodes_.GetMain(node);
@@ -303,4 +304,42 @@ bool VyrWireImageFinder::StaysInCorner(const Piece& piece) const {
   const double reach = std::max(GetWidestReach() / 2, VyrGetWidthOf(*corner));
   const VyrMathPoint middle = piece.GetPoint(0.5);
   return std::max(middle.DistanceTo(piece.GetPoint(0)), middle.DistanceTo(piece.GetPoint(1))) < reach;
+}
+
+void VyrWireImageFinder::UniteOverGapsOfWire() {
+  for (const Piece& piece : pieces_) {
+    const int step = wire_.GetNext(piece.step);
+    const Piece* const next = step > 0 || wire_.IsClosed() ? FindAtCorner(step, 0, piece) : nullptr;
+    if (!next || FindAtCorner(piece.step, 1, *next) != &piece) continue;
+    const double gap = wire_.GetPoint(piece.step, piece.to).DistanceTo(wire_.GetPoint(step, next->from));
+    const int node = nodes_.GetMain(piece.nodes[1]), other = nodes_.GetMain(next->nodes[0]);
+    if (gap <= resolution_ || node == other) continue;
+    if (piece.GetPoint(1).DistanceTo(next->GetPoint(0)) >= nodes_.GetReachAcross(gap)) continue;
+    const std::optional<VyrContactSide> common = nodes_.FindCommonSide(node, other, 1, gap);
+    if (!common) continue;
+    nodes_.UniteFar(node, other);
+    nodes_.Join(node, 1, *common);
+    // What crosses an edge of the faces within the gap comes back to it, or came from there.
+    for (const Piece* const stump : {&piece, next}) {
+      const VyrEdge* const edge = nodes_[node].sides[1].edge;
+      const int start = nodes_.GetMain(stump->nodes[0]), end = nodes_.GetMain(stump->nodes[1]);
+      const bool staysThere = edge && nodes_[start].sides[1].edge == edge && nodes_[end].sides[1].edge == edge;
+      if (staysThere && stump->GetLength() < nodes_.GetReachAcross(gap)) nodes_.UniteFar(start, end);
+    }
+  }
+}
+
+const VyrWireImagePiece* VyrWireImageFinder::FindAtCorner(int step, int end, const Piece& other) const {
+  const auto isAtCorner = [this](const Piece& piece, int at) {
+    const Step& whole = wire_[piece.step];
+    return wire_.GetPoint(piece.step, at == 0 ? piece.from : piece.to)
+               .DistanceTo(wire_.GetPoint(piece.step, at == 0 ? whole.start : whole.end)) < 2 * resolution_;
+  };
+  const auto measure = [&](const Piece& piece) { return piece.GetPoint(end).DistanceTo(other.GetPoint(1 - end)); };
+  const Piece* nearest = nullptr;
+  if (!isAtCorner(other, 1 - end)) return nearest;
+  for (const Piece& piece : std::ranges::equal_range(pieces_, step, {}, &Piece::step)) {
+    if (isAtCorner(piece, end) && (!nearest || measure(piece) < measure(*nearest))) nearest = &piece;
+  }
+  return nearest;
 }
