@@ -160,6 +160,7 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, bo
   const bool usesMiddle =
       level >= VyrKroVersionLevel_Parallel_VertexOfDomain || CheckEnvOrVersion("TarsenGI01", 0, nullptr);
   const std::optional<double> band = extrapolationTool_ ? OffsetBand::FindWidth(*extrapolationTool_) : std::nullopt;
+  const double gap = GetWidestGap(workingWire_);
   // Where the parallel is some way off. Such a place lies on neither side, and counts as out of matter.
   const auto isOnGuide = [&](VyrVertex* vertex) {
     double offset = 0, distance = 0;
@@ -186,7 +187,7 @@ void VyrTopParallelCx2::SelectWiresOutOfMatter(VyrBody* wires, VyrBody* kept, bo
     // near on the side that has no parallel.
     const bool isParted = band && (wire->IsClosed() || isShellParted);
     if (isParted && !guide) guide.emplace(workingWire_);
-    const bool isKept = isParted ? IsApart(wire, *guide, *band) : isOutOfMatter(wire);
+    const bool isKept = isParted ? IsApart(wire, *guide, *band - gap) : isOutOfMatter(wire);
     if (isKept) {
       kept->AddDomain(wire, 3);
       continue;
@@ -287,8 +288,8 @@ bool VyrTopParallelCx2::ComesNear(const VyrParallelRun& run, bool onAnySide) {
     return false;
   }
   const double distance = std::min(std::abs(run.leastDistance), std::abs(run.greatestDistance));
-  const double least =
-      distance - (onAnySide ? std::max(run.resolution, 2 * GetWidestGap(support_)) : GetLeastRoom(run, support_));
+  const double room = onAnySide ? std::max(run.resolution, 2 * GetWidestGap(support_)) : GetLeastRoom(run, support_);
+  const double least = distance - room - GetWidestGap(workingWire_);
   // What was carried on over a round edge is nearest just behind it.
   constexpr int kSteps = 10;
   if (onAnySide) return WirePlaces(workingWire_).HasNearer(run.relimited, least, kSteps);

@@ -17,6 +17,7 @@
 #include "VyrFaceTree.h"
 #include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrShellGaps.h"
 #include "VyrVertex.h"
 
 unsigned char CheckEnvOrVersion(const char* name, int, VyrSoftwareConfiguration* configuration) {
@@ -82,7 +83,11 @@ int VyrCountEndsInside(const VyrBody* wires, VyrBody* shell) {
   return count;
 }
 
-double GetWidestGap(const VyrBody* shell) {
-  const VyrListPtrVyrFace faces = shell ? VyrCellsOf<VyrFace>(shell) : VyrListPtrVyrFace();
-  return faces.Size() ? VyrFaceTree::Get(faces)->GetWidestGap() : 0;
+double GetWidestGap(const VyrBody* body) {
+  if (!body) return 0;
+  const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(body);
+  if (faces.Size()) return VyrFaceTree::Get(faces)->GetWidestGap();
+  double widest = 0;
+  for (const VyrVertex* const corner : VyrCellsOf<VyrVertex>(body)) widest = std::max(widest, VyrGetSpreadOf(*corner));
+  return widest;
 }

@@ -112,6 +112,19 @@ TEST_F(Parallel, WithSimplifiedCorners) {
   EXPECT_NEAR(MeasureLength(parallel), 28, 1e-6);
 }
 
+// Each lies a little aside, so that they reach past each other.
+TEST_F(Parallel, HasSharpCornersOutsideJoinedLines) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-10, -10, 0}, {40, 0, 0}, {0, 40, 0}));
+  const std::vector<VyrMathPoint> corners{{0, 0, 0}, {20, 0, 0}, {10, 15, 0}};
+  const VyrMathVector aside[] = {{0.011, -0.008, 0}, {-0.019, 0, 0}, {0.005, -0.002, 0}};
+  VyrListPtrVyrBody lines;
+  for (int i = 0; i < 3; ++i)
+    lines.Append(MakePolyline(*factory_, {corners[i] + aside[i], corners[(i + 1) % 3] + aside[i]}));
+  const VyrBody* const parallel = Offset(Join(lines), sheet, 2, -1);
+  ASSERT_TRUE(parallel);
+  EXPECT_NEAR(MeasureLength(parallel), MeasureOutline(corners, 2), 0.3);
+}
+
 // Each edge is offset on the faces near it.
 TEST_F(Parallel, OfAWireOverManyFaces) {
   constexpr int kFaces = 12;
