@@ -15,6 +15,9 @@ public:
 
   explicit VyrEdgeCrossings(VyrContacts& contacts) : VyrContactPhase(contacts) {}
   void Run();
+  // Places at which two edges cross that have not parted since a corner, or a crossing before, are one with that. Also
+  // of wires.
+  void UniteWithPlacesBefore();
 
   std::vector<int> GetNodesOf(const Surfaces& surfaces) const;
   // Whether the edge was found to lie on the surface there.
@@ -44,7 +47,6 @@ private:
   // A vertex that lies on a face is where all edges cross it that have hardly left the vertex by then: what runs
   // between them would part a needle. At a pole it turns round that within the resolution.
   void MakeNodesOfCrossings();
-  void UniteWithPlacesBefore();
   // The corner that two edges leave so closely side by side that they have not parted where they cross, or an earlier
   // node at which they cross and do not part before this one; -1 for none. Pieces along edges lead from the node to
   // those that are reached.

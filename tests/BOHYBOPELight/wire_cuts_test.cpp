@@ -303,6 +303,21 @@ TEST_F(WireTrims, TurnPiecesToFormOne) {
   }
 }
 
+// One side of the triangle crosses the square just beside a corner, at a small angle.
+TEST_F(WireTrims, StayClosedWhereACornerLiesBesideALine) {
+  VyrBody* const square = Keep(MakePolyline(*factory_, {{0, 0, 0}, {-15, 0, 0}, {-15, -15, 0}, {0, -15, 0}}, true));
+  for (const double aside : {0.0003, 0.0009}) {
+    VyrBody* const triangle =
+        Keep(MakePolyline(*factory_, {{10, 2 + aside, 0}, {-10, aside - 2, 0}, {15, -8, 0}}, true));
+    for (const int side : {-1, 1}) {
+      const Front op(VyrCreateTopTrimWire(factory_, NewData(), square, triangle, SelectionOf(side, side)));
+      const VyrBody* const result = Run(*op, {square, triangle});
+      ASSERT_TRUE(result);
+      EXPECT_TRUE(result->GetDomain(1)->IsClosed()) << aside;
+    }
+  }
+}
+
 TEST_F(WireTrims, KeepChosenPieces) {
   VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
   VyrBody* const cross = Keep(MakePolyline(*factory_, {{4, -2, 0}, {4, 5, 0}}));

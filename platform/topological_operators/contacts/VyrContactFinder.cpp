@@ -59,6 +59,7 @@ void VyrContactFinder::FindPieces() {
     VyrSurfaceCrossings(contacts_, edges).Run();
   } else {
     wires.CrossWires();
+    VyrEdgeCrossings(contacts_).UniteWithPlacesBefore();
   }
   wires.CrossWireGaps();
 }

@@ -256,7 +256,9 @@ void VyrEdgeCrossings::UniteWithPlacesBefore() {
 int VyrEdgeCrossings::FindPlaceBefore(int node, const VyrFewList<int>& reached) const {
   const VyrContactNode& own = nodes_[node];
   if (own.sides[0].vertex || own.sides[1].vertex || !own.sides[0].edge || !own.sides[1].edge) return -1;
-  const double farthest = 50 * resolution_;
+  // What dips into a closed wire at a flat angle crosses that twice.
+  const bool isOnFaces = operands_.HasFaces();
+  const double farthest = (isOnFaces ? 50 : 10) * resolution_;
   const auto leadsOnlyTo = [&](int place) {
     return std::ranges::all_of(reached, [&](int end) { return nodes_.GetMain(end) == place; });
   };
@@ -268,7 +270,7 @@ int VyrEdgeCrossings::FindPlaceBefore(int node, const VyrFewList<int>& reached) 
     for (const VyrVertex* const end : ends) {
       if (end) std::ranges::copy(nodes_.FindOn(k, end), std::back_inserter(places));
     }
-    if (reached.empty()) {
+    if (reached.empty() && isOnFaces) {
       const auto isCorner = [](const VyrContactSide& side) { return side.vertex != nullptr; };
       for (const int crossing : nodes_.FindOnNear(k, &edge, own.point, farthest)) {
         if (crossing < node && std::ranges::none_of(nodes_[crossing].sides, isCorner)) places.push_back(crossing);
