@@ -100,18 +100,16 @@ std::pair<VyrCrvParam, VyrVertex*> FindEndAhead(const VyrEdge& edge, int way) {
   return {ends[0], edge.GetStartVertex()};
 }
 
-// It bows by far less than the resolution.
-bool IsAsGoodAsStraight(const VyrEdge& edge, const VyrCrvParam& from, const VyrCrvParam& to, double resolution) {
+// Strings of that length that leave it between the two parameters end in one place.
+bool IsAsGoodAsStraight(const VyrEdge& edge, const VyrCrvParam& from, const VyrCrvParam& to, double length,
+                        double resolution) {
   constexpr int kSteps = 8;
-  constexpr double kBow = 0.05;  // in resolutions
-  const VyrEdgeCurve& curve = *edge.GetCurve();
-  const VyrMathPoint start = curve.EvalPoint(from);
-  VyrMathVector chord = curve.EvalPoint(to) - start;
-  chord.Normalize();
-  for (int i = 1; i < kSteps; ++i) {
+  constexpr double kApart = 0.05;  // in resolutions
+  const VyrMathVector ahead = EvalAlong(edge, from);
+  for (int i = 1; i <= kSteps; ++i) {
     VyrCrvParam at;
     at.SetParam(static_cast<double>(i) / kSteps, from, to);
-    if (((curve.EvalPoint(at) - start) ^ chord).Norm() > kBow * resolution) return false;
+    if ((EvalAlong(edge, at) - ahead).Norm() * length > kApart * resolution) return false;
   }
   return true;
 }
@@ -681,7 +679,7 @@ bool ShellFront::Unwind(VyrEdge* edge, const VyrCrvParam& from, const VyrMathVec
   const double rest = std::abs(measure.GetLengthFromParams(from, end));
   const VyrCrvParam to = rest <= left ? end : measure.GetParamAtLength(from, way * left);
 
-  const auto sides = rest > resolution_ ? FindSides(*edge, from, to, way, ahead) : EdgeSides{};
+  const auto sides = rest > resolution_ ? FindSides(*edge, from, to, way, ahead, left) : EdgeSides{};
   if (!sides) return false;
   const auto release = [&](int k) {
     if (!sides->bends[k]) return;
@@ -706,9 +704,9 @@ bool ShellFront::Unwind(VyrEdge* edge, const VyrCrvParam& from, const VyrMathVec
 
 std::optional<ShellFront::EdgeSides> ShellFront::FindSides(VyrEdge& edge, const VyrCrvParam& from,
                                                            const VyrCrvParam& to, int way,
-                                                           const VyrMathVector& ahead) const {
-  // Off one that hardly bends strings would end in one place, and go over it as rounding has it.
-  if (!edge.GetCurve()->IsStraight() && IsAsGoodAsStraight(edge, from, to, resolution_)) return std::nullopt;
+                                                           const VyrMathVector& ahead, double length) const {
+  // Strings would go over it as rounding has it.
+  if (!edge.GetCurve()->IsStraight() && IsAsGoodAsStraight(edge, from, to, length, resolution_)) return std::nullopt;
   EdgeSides sides;
   for (const ShellRays::Use& use : rays_.GetUses(&edge)) {
     const ShellRays::BorderPlace place = rays_.EvalBorder(use, edge, from);

@@ -99,9 +99,9 @@ private:
   bool TurnBetween(const GeodesicFan& fan, double low, double high, double before, double whole);
   bool TurnAbout(VyrVertex* vertex, const VyrMathVector& ahead, double before, double whole);
   bool Unwind(VyrEdge* edge, const VyrCrvParam& from, const VyrMathVector& ahead, double before, double whole);
-  // Nothing for an edge that does not part the strings.
+  // Nothing for an edge that does not part strings of that length.
   std::optional<EdgeSides> FindSides(VyrEdge& edge, const VyrCrvParam& from, const VyrCrvParam& to, int way,
-                                     const VyrMathVector& ahead) const;
+                                     const VyrMathVector& ahead, double length) const;
   bool GoBeyond(const VyrEdge* edge, VyrVertex* end, const VyrMathVector& ahead, double before, double whole);
   std::optional<VyrCrvParam> FindTouch(const Parting& parting) const;
 
