@@ -8,6 +8,7 @@
 #include "TracedNodes.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
@@ -16,6 +17,7 @@
 #include "VyrHostedRun.h"
 #include "VyrMathConstants.h"
 #include "VyrMathSegment.h"
+#include "VyrShellGaps.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -168,6 +170,11 @@ std::optional<LevelLines::Spot> LevelLines::Settle(int face, VyrMathPoint2D at, 
 
 bool LevelLines::IsBehindWire(const Spot& spot) const {
   const VyrMathPoint nearest = wire_.FindWay(spot.node.point).to;
+  // Edges of a joined wire may reach past each other: there it only turns.
+  const auto isInGap = [&](const VyrVertex* corner) {
+    return corner->GetMathPoint().DistanceTo(nearest) < 2 * VyrGetSpreadOf(*corner);
+  };
+  if (std::ranges::any_of(VyrCellsOf<VyrVertex>(&guide_), isInGap)) return false;
   double aside = 0;  // at a corner of both edges together
   for (int i = 1; i <= guide_.GetNbCells(); ++i) {
     short sense = 1;

@@ -125,6 +125,20 @@ TEST_F(Parallel, HasSharpCornersOutsideJoinedLines) {
   EXPECT_NEAR(MeasureLength(parallel), MeasureOutline(corners, 2), 0.3);
 }
 
+// These reach past each other, too.
+TEST_F(Parallel, HasRoundCornersOutsideJoinedLines) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {50, 0, 0}, {0, 50, 0}));
+  VyrBody* const ring = Join({MakePolyline(*factory_, {{-7.9337, -10.5251, 0}, {11.2468, -1.5439, 0}}),
+                              MakePolyline(*factory_, {{11.2715, -1.5486, 0}, {-1.5426, 14.5939, 0}}),
+                              MakePolyline(*factory_, {{-1.5387, 14.5808, 0}, {-7.9050, -10.5429, 0}})});
+  for (const double distance : {0.1, 1.0}) {
+    const VyrBody* const parallel = Offset(ring, sheet, distance, -1, true);
+    ASSERT_TRUE(parallel);
+    EXPECT_EQ(parallel->GetNbDomains(), 1);
+    EXPECT_NEAR(MeasureLength(parallel), MeasureLength(ring) + Vyr2PI * distance, 0.1);
+  }
+}
+
 // Each edge is offset on the faces near it.
 TEST_F(Parallel, OfAWireOverManyFaces) {
   constexpr int kFaces = 12;
