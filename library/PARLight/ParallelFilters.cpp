@@ -289,7 +289,9 @@ bool VyrTopParallelCx2::ComesNear(const VyrParallelRun& run, bool onAnySide) {
   }
   const double distance = std::min(std::abs(run.leastDistance), std::abs(run.greatestDistance));
   const double room = onAnySide ? std::max(run.resolution, 2 * GetWidestGap(support_)) : GetLeastRoom(run, support_);
-  const double least = distance - room - GetWidestGap(workingWire_);
+  // Sharp corners of lines that reach past each other come nearer; round ones can be drawn anew.
+  const bool isRound = extrapolationTool_->GetExtrapInfo() == VyrExtrapolCorner;
+  const double least = distance - room - (isRound ? 0 : GetWidestGap(workingWire_));
   // What was carried on over a round edge is nearest just behind it.
   constexpr int kSteps = 10;
   if (onAnySide) return WirePlaces(workingWire_).HasNearer(run.relimited, least, kSteps);
