@@ -176,7 +176,7 @@ void VyrLayDownOperator::Dump(VyrKroOutput& out) {
   if (options_.removeArtefacts > 0) addLine("SetRemoveArtefacts", options_.removeArtefacts, kNothing);
   if (options_.checkReport > 0) addLine("SetCheckReport", options_.checkReport, kNothing);
   if (options_.suppressesFlattenDomain) addLine("SetSuppressFlattenDomainMode", 1, kNothing);
-  const short level = GetKroLevel(GetSoftwareConfiguration(), "Dump");
+  const short level = GetKroLevel(GetSoftwareConfiguration(), "");
   if (level < GetHqtKroLevel()) {
     const char* const text = GetLevelText(level);
     lines.push_back(text ? std::string("    if (KroLevel >= ") + text + ")\n      Operator->SetLevelToReplay(" + text +

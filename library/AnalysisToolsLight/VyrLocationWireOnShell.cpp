@@ -11,9 +11,9 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionPCrvPCrv.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrOperatorIds.h"
 #include "VyrPCurve.h"
 #include "VyrQuillonLightFactory.h"
@@ -110,7 +110,7 @@ bool VyrLocationWireOnShell::Locate(VyrEdge* edge, Located& located) {
 VyrCell* VyrLocationWireOnShell::FindSupport(VyrEdge* edge) {
   if (VyrCell* const known = FindKnownSupport(edge)) return known;
   const bool takesBest =
-      GetKroLevel(GetSoftwareConfiguration(), "") >= VyrKroVersionLevel_Sweep_FindBestFaceWhenSupportShare;
+      VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Sweep_FindBestFaceWhenSupportShare);
   VyrEdgeCurve* const curve = edge->GetCurve();
   VyrFace* partly = nullptr;
   for (VyrFace* const face : FindFacesNear(edge)) {

@@ -13,8 +13,8 @@
 #include "VyrEnvironment.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
@@ -72,8 +72,7 @@ Track FindTrack(VyrEdge* edge, const VyrFace& first, const VyrFace& second, VyrS
     short borderOrientation = 1;
     VyrEdgeCurve* const borderCurve = border->GetCurve(&borderOrientation);
     double reach = 2 * borderCurve->GetGap();
-    if (GetKroLevel(configuration, "Parallel_SurfaceToCurve") >= VyrKroVersionLevel_Parallel_GapEdgeCurve)
-      reach = std::max(reach, resolution);
+    if (VyrIsAtLevel(configuration, VyrKroVersionLevel_Parallel_GapEdgeCurve)) reach = std::max(reach, resolution);
     VyrCrvParam nearest;
     const auto isNear = [&](const VyrCrvParam& at) {
       const std::unique_ptr<VyrDistanceMinPtCrv> distance(VyrCreateDistanceMinLim(
@@ -131,7 +130,7 @@ void VyrSelectCurveParallelTool::GetCurveAndLimits(VyrEdge* edge, VyrCurve*& cur
 }
 
 void VyrSelectCurveParallelTool::AskTool(VyrEdge* edge, Choice& choice) {
-  if (GetLevel() < VyrKroVersionLevel_Parallel_SurfaceOriForSideComputation) return;
+  if (!IsAtLevel(VyrKroVersionLevel_Parallel_SurfaceOriForSideComputation)) return;
   auto* const tool = dynamic_cast<VyrEnhancedDistanceTool*>(distanceTool_);
   if (VyrIsMissing({tool})) return;
   VyrListPtrVyrCell faces;
@@ -152,14 +151,14 @@ void VyrSelectCurveParallelTool::AskShell(VyrEdge* edge, Choice& choice) {
   choice.face = first.face;
   choice.faceOrientation = first.faceOrientation;
   const bool isEuclidean = distanceTool_->MeasuresInSpace();
-  if (!first.pcurve || !second.face || !isEuclidean || GetLevel() < VyrKroVersionLevel_Parallel_PreciseTwist) return;
+  if (!first.pcurve || !second.face || !isEuclidean || !IsAtLevel(VyrKroVersionLevel_Parallel_PreciseTwist)) return;
   const Track track = FindTrack(edge, *first.face, *second.face, topData_.GetSoftwareConfiguration(),
                                 factory ? factory->GetResolution() : VyrMathInfinite);
   if (!track.edge) return;
 
   // 1 when the first face lies on the side of the parallel, -1 when the second one does.
   int side = track.edge->GetSideInFace(first.face) * choice.inWire * distanceTool_->GetSide() * track.sense;
-  if (GetLevel() >= VyrKroVersionLevel_Parallel_Of_PCurve) {
+  if (IsAtLevel(VyrKroVersionLevel_Parallel_Of_PCurve)) {
     short onSurface = 1;
     first.face->GetSurface(&onSurface);
     side *= onSurface * first.faceOrientation;
@@ -177,7 +176,7 @@ void VyrSelectCurveParallelTool::AskShell(VyrEdge* edge, Choice& choice) {
     return static_cast<const VyrPCurve*>(reference)->GetSurface() == support.face->GetSurface();
   };
   const bool isLaidDown = reference->IsATypeOf(VyrPCurve::kTypeId) && (isOn(first) || isOn(second));
-  if (chosen.pcurve && (isLaidDown || GetLevel() < VyrKroVersionLevel_Parallel_ChoiceOfCurve))
+  if (chosen.pcurve && (isLaidDown || !IsAtLevel(VyrKroVersionLevel_Parallel_ChoiceOfCurve)))
     TakePCurve(chosen.pcurve, choice);
 }
 
@@ -187,6 +186,6 @@ void VyrSelectCurveParallelTool::TakePCurve(VyrPCurve* pcurve, Choice& choice) {
   choice.curve = pcurve;
 }
 
-short VyrSelectCurveParallelTool::GetLevel() const {
-  return GetKroLevel(topData_.GetSoftwareConfiguration(), "Parallel_SurfaceToCurve");
+bool VyrSelectCurveParallelTool::IsAtLevel(int level) const {
+  return VyrIsAtLevel(topData_.GetSoftwareConfiguration(), level);
 }

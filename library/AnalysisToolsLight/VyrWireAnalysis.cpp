@@ -11,8 +11,8 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrLocalAnalysis1D.h"
 #include "VyrMathCircle.h"
@@ -244,8 +244,7 @@ bool VyrWireAnalysis::IsSmoothWithCircles(const End& before, const End& after, i
   if (greatest - least >= resolution) {
     const VyrLaw* const mapping = GetMapping(position);
     if (!mapping) return true;
-    if (GetKroLevel(configuration_.get(), "VyrWireAnalysis::NewIsEdgesG1") >=
-        VyrKroVersionLevel_ParallelManagePointDiscontinuity) {
+    if (VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_ParallelManagePointDiscontinuity)) {
       const int previous = position > 1 ? position - 1 : wire_->GetNbCells();
       return std::abs(GetOffset(circleLaw_, previous, before.at) - GetOffset(circleLaw_, position, after.at)) <
              resolution;

@@ -15,20 +15,15 @@
 #include "VyrHybAssembleWire.h"
 #include "VyrHybErrors.h"
 #include "VyrHybNewAssembleShell.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrTopData.h"
 #include "VyrTrace.h"
 
 namespace {
 
 constexpr int kNoDomain = -1, kMixed = -2;
-
-short LevelOf(VyrTopData* topData) {
-  return GetKroLevel(topData->GetSoftwareConfiguration(), "");
-}
 
 // Cells of two factories can share nothing. Null bodies are told in another way.
 void RefuseForeign(const VyrGeoFactory* factory, const VyrListPtrVyrBody& bodies) {
@@ -87,7 +82,7 @@ VyrHybAssemble* MakeJoin(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtr
     return MakeFront(factory, topData, bodies, std::make_unique<VyrHybAssembleWire>(factory, topData, bodies));
   }
   if (dimension != 2) throw VyrUnexpectedHybInput("only wires and shells are joined");
-  if (LevelOf(topData) < newJoinFrom && (regularizes || !IsNewJoinForced())) {
+  if (!VyrIsAtLevel(topData->GetSoftwareConfiguration(), newJoinFrom) && (regularizes || !IsNewJoinForced())) {
     return MakeFront(factory, topData, bodies, std::make_unique<VyrHybAssembleShell>(factory, topData, bodies));
   }
   auto extension = std::make_unique<VyrHybNewAssembleShell>(factory, topData, bodies, 0);
@@ -109,10 +104,9 @@ VyrHybAssemble* VyrCreateTopAssembleForRegularize(VyrGeoFactory* factory, VyrTop
 
 VyrHybAssemble* VyrCreateNewTopAssemble(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies) {
   if (VyrIsMissing({topData})) return nullptr;
-  const short level = LevelOf(topData);
   // Older models were told of a bad input by a null operator.
-  const auto refuse = [level]() -> VyrHybAssemble* {
-    if (level >= VyrKroVersionLevel_Join_CheckInputExplicitError) {
+  const auto refuse = [topData]() -> VyrHybAssemble* {
+    if (VyrIsAtLevel(topData->GetSoftwareConfiguration(), VyrKroVersionLevel_Join_CheckInputExplicitError)) {
       throw VyrUnexpectedHybInput("the bodies are missing or not all wires or all shells");
     }
     VyrKronull();
@@ -126,7 +120,8 @@ VyrHybAssemble* VyrCreateNewTopAssemble(VyrGeoFactory* factory, VyrTopData* topD
   if (dimension == 2) {
     return MakeFront(factory, topData, bodies, std::make_unique<VyrHybNewAssembleShell>(factory, topData, bodies, 0));
   }
-  if (dimension == 1 && level >= VyrKroVersionLevel_Join_UniqueCreationMethod) {
+  if (dimension == 1 &&
+      VyrIsAtLevel(topData->GetSoftwareConfiguration(), VyrKroVersionLevel_Join_UniqueCreationMethod)) {
     return MakeFront(factory, topData, bodies, std::make_unique<VyrHybAssembleWire>(factory, topData, bodies));
   }
   return refuse();

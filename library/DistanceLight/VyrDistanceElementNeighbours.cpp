@@ -6,6 +6,7 @@
 #include "VyrDistanceElementAccessor.h"
 #include "VyrDistancePointElements.h"
 #include "VyrIsAtLevel.h"
+#include "VyrIsBetweenLevels.h"
 #include "VyrLoadTimeSwitches.h"
 #include "VyrMathConstants.h"
 #include "VyrMathDirection.h"
@@ -17,8 +18,8 @@ namespace {
 // How far a way from a border may lean. Older models only allow for the turn of one tessellation.
 double GetAngleLimit(const VyrDistanceElementAccessor& accessor, double angle) {
   VyrSoftwareConfiguration* const configuration = accessor.GetConfiguration();
-  const bool isCorrected = VyrIsAtLevel(configuration, VyrKroVersionLevel_KroR419FD07HF11) &&
-                           !VyrIsAtLevel(configuration, VyrKroVersionLevel_KroR419FD07HF20 + 1);
+  const bool isCorrected =
+      VyrIsBetweenLevels(configuration, VyrKroVersionLevel_KroR419FD07HF11, VyrKroVersionLevel_KroR419FD07HF20);
   return isCorrected || VyrIsAtLevel(configuration, VyrKroVersionLevel_Distance_BB_InitTolerance)
              ? angle
              : accessor.GetMaxAngle();

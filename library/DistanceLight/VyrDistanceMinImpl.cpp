@@ -4,7 +4,7 @@
 #include "VyrDistanceMinImplOld.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
-#include "VyrKroVersionLevels.h"
+#include "VyrIsAtLevel.h"
 #include "VyrTopTools.h"
 
 namespace {
@@ -30,12 +30,12 @@ bool UseNewDistImpl(const VyrTopData* topData, VyrDistanceMinMode mode, VyrBody*
   if (IsPolyhedral(body1) || IsPolyhedral(body2)) return true;
   if (switches.deactivated) return false;
   const VyrSoftwareConfiguration* const configuration = topData ? topData->GetSoftwareConfiguration() : nullptr;
-  const int level = configuration ? GetKroLevel(configuration, "ActivateNewImplInOldDistanceOpe") : -1;
-  const bool isNewest = level >= GetHqtKroLevel();
+  const auto isAtLevel = [&](int level) { return configuration && VyrIsAtLevel(configuration, level); };
+  const bool isNewest = isAtLevel(VyrNewestKroLevel);
   if (switches.activated && isNewest) return true;
   const bool isInfinite =
       mode == VyrDistanceMinInfinite || (body1 && body1->IsInfinite()) || (body2 && body2->IsInfinite());
-  if (level >= VyrKroVersionLevel_DistBB_NewImplInOldDistanceOpe) return !isInfinite;
+  if (isAtLevel(VyrKroVersionLevel_DistBB_NewImplInOldDistanceOpe)) return !isInfinite;
   if (!switches.limited || !isNewest || (!switches.limitedWithInfinite && isInfinite)) return false;
   if (!switches.limitedWithoutWires) return true;
   return body1 && body2 && std::max(body1->GetDimension(), body2->GetDimension()) > 1;

@@ -13,6 +13,7 @@
 #include "VyrDistanceUtilities.h"
 #include "VyrEdge.h"
 #include "VyrIsAtLevel.h"
+#include "VyrIsBetweenLevels.h"
 #include "VyrKroOutput.h"
 #include "VyrStatus.h"
 #include "VyrTolerance.h"
@@ -22,13 +23,9 @@ namespace {
 // From that many vertices on the test of the distance vector costs more than it saves.
 constexpr int kManyVertices = 100;
 
-bool IsBetween(VyrSoftwareConfiguration* configuration, int low, int high) {
-  return VyrIsAtLevel(configuration, low) && !VyrIsAtLevel(configuration, high + 1);
-}
-
 // A few levels judge edges by their tangents.
 bool DoCompareTangents(VyrSoftwareConfiguration* configuration) {
-  return IsBetween(configuration, VyrKroVersionLevel_KroR214FD00HF6, VyrKroVersionLevel_KroR214FD00HF10);
+  return VyrIsBetweenLevels(configuration, VyrKroVersionLevel_KroR214FD00HF6, VyrKroVersionLevel_KroR214FD00HF10);
 }
 
 bool IsInsideEdge(const VyrDistanceCellTess::PointOnCellTess& place) {
@@ -256,7 +253,7 @@ bool VyrDistanceTessTessInitCalculator::IsPossibleSolutionSkip(Element& a, Eleme
   using Place = VyrDistanceCellTess::PointOnCellTess;
   const VyrMathVector fromA = a.places[1].point - a.places[0].point, fromB = b.places[1].point - b.places[0].point;
   if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_DistanceBodyBody_SolutionSkipImproved) &&
-      !IsBetween(configuration, VyrKroVersionLevel_KroR20SP4HF2, VyrKroVersionLevel_KroR20SP4HF10)) {
+      !VyrIsBetweenLevels(configuration, VyrKroVersionLevel_KroR20SP4HF2, VyrKroVersionLevel_KroR20SP4HF10)) {
     return Place::IsSignChanging(a.places[0], b.places[0], fromA, fromB) &&
            Place::IsSignChanging(a.places[1], b.places[1], fromA, fromB);
   }

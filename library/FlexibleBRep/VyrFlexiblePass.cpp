@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrMathLine.h"
 
 bool VyrFlexiblePass::HasNewSurface(const VyrFace* face) const {
@@ -27,6 +28,10 @@ VyrListPtrVyrEdge VyrFlexiblePass::GetMovedEdges() const {
     if (set.isActive) edges.Append(set.edges);
   }
   return edges;
+}
+
+bool VyrFlexiblePass::IsAtLevel(int level) const {
+  return VyrIsAtLevel(configuration, level);
 }
 
 bool VyrFlexiblePass::IsHalfTurn(const VyrMathTransformation& transfo) const {

@@ -37,13 +37,12 @@ struct VyrFlexiblePass {
   const FaceSet* FindFaceSet(const VyrFace* face) const;
   // Of all sets that still move.
   VyrListPtrVyrEdge GetMovedEdges() const;
-  bool IsAtLevel(int wanted) const { return level >= wanted; }
+  bool IsAtLevel(int level) const;
   bool IsHalfTurn(const VyrMathTransformation& transfo) const;
 
   VyrGeoFactory* factory = nullptr;
   VyrBody* body = nullptr;
   VyrSoftwareConfiguration* configuration = nullptr;
-  short level = 0;
   double resolution = 0.0;
 
   // ---- Given

@@ -8,10 +8,10 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoInput.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrOperatorIds.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrPointOnSurface.h"
@@ -44,16 +44,15 @@ VyrTopFlexiblePlusImp::VyrTopFlexiblePlusImp(VyrGeoFactory* factory, VyrTopData*
   SetTopData(topData);
   configuration_ = GetSoftwareConfiguration();
   VyrIsMissing({configuration_});
-  level_ = static_cast<short>(GetKroLevel(configuration_, ""));
   dbgMode_ = times_.areTaken = VyrTopHealIsSwitched("FlexPlus_DbgMode");
   trials_.useCopy = VyrTopHealIsSwitched("FlexPlus_DbgSimCRT");
   trials_.areLocal = trials_.useCopy || VyrTopHealIsSwitched("FlexPlus_DbgLocCRT");
-  takesVertices_ = level_ >= VyrKroVersionLevel_FlexPlus_R25SP1 &&
+  takesVertices_ = VyrIsAtLevel(configuration_, VyrKroVersionLevel_FlexPlus_R25SP1) &&
                    !VyrTopHealIsSwitched("Inactivate_FlexPlus_ProtoVtxT3D") &&
                    !VyrTopHealIsSwitched("Inactivate_VyrQMOProject_Flexible", "3");
-  takesEdgeSets_ =
-      VyrTopHealIsSwitched("VyrFlxLstEdg_Std", "1") ||
-      (level_ >= VyrKroVersionLevel_FlexPlus_R29SP3_LstEdg && !VyrTopHealIsSwitched("VyrFlxLstEdg_Std", "0"));
+  takesEdgeSets_ = VyrTopHealIsSwitched("VyrFlxLstEdg_Std", "1") ||
+                   (VyrIsAtLevel(configuration_, VyrKroVersionLevel_FlexPlus_R29SP3_LstEdg) &&
+                    !VyrTopHealIsSwitched("VyrFlxLstEdg_Std", "0"));
   regroupsEdgeSets_ = VyrTopHealIsSwitched("VyrFlxLstEdg_Rec", "1");
   if (times_.areTaken) times_.total.Start();
   if (dbgMode_ && body) {

@@ -4,7 +4,7 @@
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrGeoFactory.h"
-#include "VyrKroVersionLevels.h"
+#include "VyrIsAtLevel.h"
 #include "VyrTopFlexiblePlusImp.h"
 #include "VyrTopFlexiblePlusLoc.h"
 #include "VyrTopTools.h"
@@ -39,7 +39,8 @@ void VyrTopFlexiblePlusImp::SetEdgeTransfo(VyrEdge* edge, const VyrMathTransform
   }
   if (edgeLayout_ == kNothingGiven) {
     edgeLayout_ = kSingleEdges;
-  } else if (edgeLayout_ == kEdgeSets && level_ < VyrKroVersionLevel_FlexiblePlus_R30SP1_ListesMixtes) {
+  } else if (edgeLayout_ == kEdgeSets &&
+             !VyrIsAtLevel(configuration_, VyrKroVersionLevel_FlexiblePlus_R30SP1_ListesMixtes)) {
     edgeLayout_ = kMixed;
   }
 }
@@ -67,7 +68,8 @@ void VyrTopFlexiblePlusImp::RecordEdgeSet(VyrListPtrVyrEdge& edges, const VyrMat
   }
   edgeSets_.push_back({edges, transfo, TakeModes(modes, edges.Size())});
   edgesComeInSets_ = true;
-  if (level_ >= VyrKroVersionLevel_FlexiblePlus_R30SP1_ListesMixtes || edgeLayout_ == kNothingGiven) {
+  if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_FlexiblePlus_R30SP1_ListesMixtes) ||
+      edgeLayout_ == kNothingGiven) {
     edgeLayout_ = kEdgeSets;
   } else if (edgeLayout_ == kSingleEdges) {
     edgeLayout_ = kMixed;
@@ -116,7 +118,7 @@ void VyrTopFlexiblePlusImp::GatherSingleEdges() {
   edgeSets_.clear();
   for (const VyrFlexibleSet<VyrEdge>& group : groups) AppendParts(group, edgeSets_);
   edgesComeInSets_ = true;
-  if (level_ >= VyrKroVersionLevel_FlexiblePlus_R30SP1_ListesMixtes) edgeLayout_ = kEdgeSets;
+  if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_FlexiblePlus_R30SP1_ListesMixtes)) edgeLayout_ = kEdgeSets;
 }
 
 void VyrTopFlexiblePlusImp::AppendParts(const VyrFlexibleSet<VyrEdge>& set,

@@ -6,9 +6,9 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrGrownShapes.h"
+#include "VyrIsAtLevel.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrRemoveLocated.h"
 #include "VyrTopFlexiblePlusImp.h"
 #include "VyrTopFlexiblePlusLoc.h"
@@ -38,7 +38,7 @@ void VyrTopFlexiblePlusImp::RunWithRetry() {
   if (VyrTopHealIsSwitched("FlxForCRT_Enabled")) {
     out << "\n=== === ===   FlxForCRT_Enabled   === === ===\n";
   } else if (!given_.adjFaceChanges.empty() || !given_.edgeFolds.empty() || !given_.vertexFolds.empty() ||
-             (vanishes && level_ < VyrKroVersionLevel_ExtrusionsReK_R31GA_Perf)) {
+             (vanishes && !VyrIsAtLevel(configuration_, VyrKroVersionLevel_ExtrusionsReK_R31GA_Perf))) {
     out << "\n=== === ===   Vanish elements detectes - Dev non encore actif. Faire un set FlxForCRT_Enabled=Yes   === "
            "=== ===\n";
     throw VyrTopOpIntError("TopOpIntNotImplemented");
@@ -106,7 +106,8 @@ void VyrTopFlexiblePlusImp::GiveMovedCells() {
 }
 
 void VyrTopFlexiblePlusImp::GiveNewGeometry() {
-  const bool takesAnySurface = options_.levelCRT >= 1 || level_ >= VyrKroVersionLevel_FlexPlus_R31SP2_MixedInputs;
+  const bool takesAnySurface =
+      options_.levelCRT >= 1 || VyrIsAtLevel(configuration_, VyrKroVersionLevel_FlexPlus_R31SP2_MixedInputs);
   for (const VyrTopHealNewSurface& given : given_.newSurfaces) {
     if (!takesAnySurface && !VyrAs<VyrTorus>(given.surface)) ThrowInvalidInput();
     engine_->AddNewSurface(given.face, given.surface, &*given.limits, static_cast<short>(given.orientation));

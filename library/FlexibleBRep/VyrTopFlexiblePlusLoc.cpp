@@ -20,7 +20,6 @@ VyrTopFlexiblePlusLoc::VyrTopFlexiblePlusLoc(VyrGeoFactory* factory, VyrTopData*
     pass_.configuration = topData->GetSoftwareConfiguration();
     journal_ = topData->GetJournal();
   }
-  pass_.level = static_cast<short>(GetKroLevel(pass_.configuration, ""));
   dbgMode_ = VyrTopHealIsSwitched("FlexPlus_DbgMode");
   if (dbgMode_) times_.total.Start();
 }

@@ -52,7 +52,7 @@ public:
 
   StitchingType GetType() const { return type_; }
   // The run's level is that of a change or newer. Older models are joined as they were then.
-  bool IsAtLevel(int level) const { return GetKroLevel(GetSoftwareConfiguration(), "") >= level; }
+  bool IsAtLevel(int level) const;
   const VyrListPtrVyrBody& GetInputBodies() const { return inputs_; }
 
   // Body of the merged edges. Throws when they were switched off before the run.

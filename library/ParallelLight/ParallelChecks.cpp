@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "RibVersionSwitches.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -15,8 +14,8 @@
 #include "VyrEnvironment.h"
 #include "VyrFace.h"
 #include "VyrFaceTree.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrShellGaps.h"
 #include "VyrVertex.h"
 
@@ -24,8 +23,7 @@ unsigned char CheckEnvOrVersion(const char* name, int, VyrSoftwareConfiguration*
   if (!name) return 0;
   if (std::strcmp(name, "TarsenGI01") != 0) return VyrGetEnv(name) != nullptr;
   static const bool isSet = VyrGetEnv("TarsenGI01") != nullptr;
-  return isSet || (configuration && VyrTopCheckRibVersion(VyrKroVersionLevel_Parallel_KeepTwistForLaw, configuration,
-                                                          "CheckEnvOrVersion"));
+  return isSet || (configuration && VyrIsAtLevel(configuration, VyrKroVersionLevel_Parallel_KeepTwistForLaw));
 }
 
 namespace {

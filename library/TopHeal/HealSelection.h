@@ -41,7 +41,6 @@ private:
   VyrSoftwareConfiguration* configuration_;
   VyrBody* body_;
   VyrShell*& shell_;  // becomes the only one of a body
-  short softwareLevel_;
   double resolution_;
   VyrTopHealContainer* container_;
   VyrTopHealOpeImp::Chosen& chosen_;

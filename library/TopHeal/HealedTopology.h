@@ -80,7 +80,6 @@ private:
   VyrGeoFactory* factory_;
   VyrSoftwareConfiguration* configuration_;
   VyrBody* body_;
-  short softwareLevel_;
   double resolution_;
   VyrTopHealContainer* container_;
   // Geometry of the input that the run has made larger, and that the result needs so.

@@ -8,7 +8,10 @@ struct VyrTopHealRun : VyrTopHealOptions, VyrTopHealModes {
   VyrTopHealRun() = default;
   explicit VyrTopHealRun(const VyrTopHealContainer& container);
 
-  short level = 0;  // of the software that the caller asks for
+  // What VyrIsAtLevel answers for the run.
+  bool IsAtLevel(int wanted) const { return level >= wanted; }
+
+  short level = 0;  // at which the run works
   double resolution = 0;
   double unit = 0;                // of length, at the factory's scale
   double lengthTolerance = 0;     // of the factory

@@ -8,15 +8,14 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrMacroPoint.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrTopTools.h"
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
@@ -152,7 +151,7 @@ void InsertEdgeInLoop(VyrLoop* loop, VyrEdge* edge, int position, VyrSoftwareCon
     orientation = 1;
   } else if (start == begin) {
     orientation = -1;
-  } else if (GetKroLevel(configuration, "") >= VyrKroVersionLevel_TopHeal_R22SP1) {
+  } else if (VyrIsAtLevel(configuration, VyrKroVersionLevel_TopHeal_R22SP1)) {
     orientation = start == end ? 1 : stop == end ? -1 : 0;
   }
   if (orientation == 0) throw BadTopology();

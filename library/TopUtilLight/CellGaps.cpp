@@ -16,13 +16,12 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrMathTransformation2D.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrSurface.h"
 #include "VyrTryConfusionCrvCrv.h"
 #include "VyrVertex.h"
@@ -222,7 +221,7 @@ private:
       baseGap_ =
           std::max(baseGap_,
                    a_.EvalOn(configuration_, a_.base, a_.base).DistanceTo(b_.EvalOn(configuration_, b_.base, b_.base)));
-    } else if (a_.vertex == b_.vertex && GetKroLevel(configuration_, "") >= VyrKroVersionLevel_Fillet_R17SP5) {
+    } else if (a_.vertex == b_.vertex && VyrIsAtLevel(configuration_, VyrKroVersionLevel_Fillet_R17SP5)) {
       ComputeGapOnVertex(configuration_, a_.vertex, nullptr, baseGap_, nullptr, nullptr);
     } else {
       throw QuillonInternalError(QuillonFault::WrongKind);

@@ -7,9 +7,8 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroVersionLevels.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrTopData.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
@@ -25,11 +24,7 @@ bool LiesInside(const VyrCell* cell, const VyrCell* reference) {
 class SupportChoice {
 public:
   SupportChoice(VyrTopologicalOperator* op, VyrCell* reference, VyrBody* body, bool wantsNext)
-      : op_(op),
-        reference_(reference),
-        body_(body),
-        wantsNext_(wantsNext),
-        level_(GetKroLevel(op->GetSoftwareConfiguration(), "")) {}
+      : op_(op), reference_(reference), body_(body), wantsNext_(wantsNext) {}
 
   // Null and no rejection: there is no support at all.
   VyrCell* Choose(VyrCell* cell, int& count) {
@@ -48,16 +43,19 @@ public:
 private:
   bool IsRejected(VyrCell* support) const {
     const bool isVertex = support->GetDimension() == 0;
-    if (level_ >= VyrKroVersionLevel_Fillet_RecursiveSupportCutting && !isVertex) return false;
+    if (VyrIsAtLevel(op_->GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_RecursiveSupportCutting) && !isVertex)
+      return false;
     if (reference_ && !support->IsBounding(reference_) && LiesInside(support, reference_)) return true;
-    return isVertex && (wantsNext_ || level_ < VyrKroVersionLevel_Fillet_R20SP5) && IsSurroundedByReference(support);
+    return isVertex &&
+           (wantsNext_ || !VyrIsAtLevel(op_->GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_R20SP5)) &&
+           IsSurroundedByReference(support);
   }
 
   // Everything that meets at the vertex lies inside the reference.
   bool IsSurroundedByReference(VyrCell* vertex) const {
     if (!body_ || !vertex->IsIn(body_)) return false;
     VyrListPtrVyrCell around;
-    if (level_ < VyrKroVersionLevel_Fillet_R20SP2) {
+    if (!VyrIsAtLevel(op_->GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_R20SP2)) {
       VyrTopData data(op_->GetSoftwareConfiguration());
       const std::unique_ptr<VyrVertexIterator> cells(
           CreateRadialIterator(static_cast<VyrVertex*>(vertex), body_, &data));
@@ -104,7 +102,6 @@ private:
   VyrCell* reference_;
   VyrBody* body_;
   bool wantsNext_;
-  short level_;
 };
 
 }  // namespace

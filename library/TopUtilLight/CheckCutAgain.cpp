@@ -1,13 +1,12 @@
 #include "CheckCutAgain.h"
 
 #include "EvalAndDebug.h"
-#include "RibVersionSwitches.h"
 #include "TopologicalBasic.h"
 #include "VyrCrvParam.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMathVector.h"
 #include "VyrTolerance.h"
@@ -47,8 +46,7 @@ public:
       : configuration_(configuration),
         edge_(edge),
         face_(face),
-        onlyBorder_(
-            VyrTopCheckRibVersion(VyrKroVersionLevel_Relim_BadAndBestCandidate, configuration, "CheckCutAgain")) {}
+        onlyBorder_(VyrIsAtLevel(configuration, VyrKroVersionLevel_Relim_BadAndBestCandidate)) {}
 
   bool StartsAt(const HangingEnd& end, bool isSecond) const {
     VyrMathVector tangent;
@@ -104,8 +102,7 @@ unsigned char CheckCutAgain(VyrSoftwareConfiguration* configuration, VyrEdge* ed
   if (VyrIsMissing({edge, face})) return 0;
   VyrVertex *start = edge->GetStartVertex(), *stop = edge->GetEndVertex();
   if (start == stop) return 0;
-  const bool usesSupports =
-      VyrTopCheckRibVersion(VyrKroVersionLevel_Rib_CutTracksAgainWithSupports, configuration, "CheckCutAgain");
+  const bool usesSupports = VyrIsAtLevel(configuration, VyrKroVersionLevel_Rib_CutTracksAgainWithSupports);
   const HangingEnd first(start, stop, face, usesSupports), second(stop, start, face, usesSupports);
   if (first.supports.Locate(nullptr) || second.supports.Locate(nullptr)) {
     VyrKronull();

@@ -11,14 +11,13 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroAttribute.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrMathConstants.h"
 #include "VyrShell.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrTopData.h"
 #include "VyrTopImprintCellServices.h"
 #include "VyrTopTools.h"
@@ -70,7 +69,7 @@ short AreCommonEdgesBetweenFacesSmooth(VyrTopData* data, VyrListPtrVyrFace& face
 
 unsigned char CommonEdgesBetweenFacesAreSmooth(const VyrTopData& data, const VyrListPtrVyrFace& faces, VyrBody* body) {
   VyrSoftwareConfiguration* configuration = data.GetSoftwareConfiguration();
-  if (GetKroLevel(configuration, "CommonEdgesBetweenFacesAreSmooth") < VyrKroVersionLevel_Regul_RobustnessLevel1) {
+  if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_Regul_RobustnessLevel1)) {
     return 1;
   }
   for (int i = 1; i < faces.Size(); ++i) {

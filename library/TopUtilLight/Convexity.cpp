@@ -12,13 +12,12 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrLoop.h"
 #include "VyrMathDirection.h"
 #include "VyrMathPoint.h"
 #include "VyrShell.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrTolerance.h"
 #include "VyrTopTools.h"
 #include "VyrVertex.h"
@@ -61,10 +60,9 @@ void Visit(const VyrListPtrVyrFace& faces, const std::function<void(VyrFace*, Vy
 
 short ComputeVertexConvexityInFace(VyrSoftwareConfiguration* configuration, VyrVertex* vertex, VyrEdge* edge1,
                                    VyrEdge* edge2, VyrLoop* loop, VyrFace* face, bool& degenerate, bool orderEdges) {
-  const short level = GetKroLevel(configuration, "ComputeVertexConvexityInFace");
-  degenerate = level < VyrKroVersionLevel_Fillet_R20SP2;
+  degenerate = !VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R20SP2);
   if (!vertex || !edge1 || !loop || !face) return Missing();
-  if (level >= VyrKroVersionLevel_Fillet_R19SP6) {
+  if (VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R19SP6)) {
     if (!HasEnds(edge1) || !HasEnds(edge2)) return Missing();
     const double resolution = edge1->GetTolerance().GetResolution();
     if (IsLostInGap(configuration, vertex, edge1, resolution)) {

@@ -16,9 +16,9 @@
 #include "VyrGeoFactory.h"
 #include "VyrInclusionPtCrv.h"
 #include "VyrIntersectionCrvSur.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMathLine.h"
 #include "VyrMathPlane.h"
@@ -29,7 +29,6 @@
 #include "VyrReportEdgeCrvSur.h"
 #include "VyrScratch.h"
 #include "VyrShell.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrTolerance.h"
 #include "VyrTopData.h"
 #include "VyrUnfolding.h"
@@ -245,8 +244,8 @@ private:
     edge_->GetEndParams(start, end);
     middle.SetParam(0.5, start, end);
     const VyrTolerance& set = surface->GetTolerance();
-    const bool skipsInput = GetKroLevel(configuration_, "SelectPCurve") >= VyrKroVersionLevel_Parallel_MissingSolTask &&
-                            curve_->GetGap() > tolerance_;
+    const bool skipsInput =
+        VyrIsAtLevel(configuration_, VyrKroVersionLevel_Parallel_MissingSolTask) && curve_->GetGap() > tolerance_;
     VyrEdgeCurveIterator members(curve_, surface);
     VyrPCurve* choice = nullptr;
     while (VyrCurve* member = members.Next()) {

@@ -3,7 +3,6 @@
 #include <limits>
 #include <optional>
 
-#include "RibVersionSwitches.h"
 #include "TopologicalBasic.h"
 #include "VyrCrvLimits.h"
 #include "VyrCylinder.h"
@@ -15,8 +14,8 @@
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionCrvSur.h"
 #include "VyrIntersectionCurve.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrMathPlane.h"
 #include "VyrOffsetSurface.h"
 #include "VyrPCircle.h"
@@ -183,8 +182,7 @@ bool JoinsFilletAndPlane(const VyrEdgeCurve& curve, const VyrFace& face) {
 
 unsigned char IsEdgeInsideFace(VyrSoftwareConfiguration* configuration, VyrTopologicalOperator& op, VyrEdge* edge,
                                VyrFace* face) {
-  if (!configuration || !edge || !face ||
-      !VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_FastSplitEdge, configuration, "")) {
+  if (!configuration || !edge || !face || !VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_FastSplitEdge)) {
     return IsEdgeInsideFacePreviousVersion(configuration, op, edge, face);
   }
   VyrSurLimits limits;

@@ -9,13 +9,12 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrShell.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrTopSharpness.h"
 #include "VyrVertex.h"
 
@@ -62,9 +61,8 @@ class NeighbourSearch {
 public:
   NeighbourSearch(VyrSoftwareConfiguration* configuration, VyrBody* body, int mode, const AdjacencyLists& lists)
       : configuration_(configuration), body_(body), mode_(mode), lists_(lists) {
-    const short level = configuration ? GetKroLevel(configuration, "") : 0;
-    keepsSharp_ = configuration && level >= VyrKroVersionLevel_Fillet_KeepEdgeInitCorrection;
-    keepsFree_ = configuration && level >= VyrKroVersionLevel_Fillet_KeepEdgeInitCorrectionTwo;
+    keepsSharp_ = configuration && VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_KeepEdgeInitCorrection);
+    keepsFree_ = configuration && VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_KeepEdgeInitCorrectionTwo);
   }
   bool KeepsSharp() const { return keepsSharp_; }
 

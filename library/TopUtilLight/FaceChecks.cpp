@@ -2,7 +2,6 @@
 
 #include <memory>
 
-#include "RibVersionSwitches.h"
 #include "TopoUtilitiesForLight.h"
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
@@ -11,8 +10,8 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMaxOffset.h"
 #include "VyrPositionPtFaceOperator.h"
@@ -43,8 +42,7 @@ struct FaceGeometry {
 bool HasTwistInside(VyrTwistAnalysis& analysis, VyrFace* face, VyrSoftwareConfiguration* configuration) {
   VyrRawColldouble places;
   if (!analysis.GetTwistParams(places)) return true;
-  const bool handsOn =
-      VyrTopCheckRibVersion(VyrKroVersionLevel_AllKro_DeploySoftwareConfigurationV1, configuration, "IsTwistedFace");
+  const bool handsOn = VyrIsAtLevel(configuration, VyrKroVersionLevel_AllKro_DeploySoftwareConfigurationV1);
   for (int i = 1; i + 1 <= places.Size(); i += 2) {
     VyrPositionPtFaceOperator position(face->GetFactory(), handsOn ? configuration : nullptr,
                                        VyrSurParam(places[i], places[i + 1], face->GetSurface()), face);
@@ -62,8 +60,7 @@ bool IsTwisted(VyrFace* face, VyrSoftwareConfiguration* configuration, bool chec
   analysis.Run();
   if (!analysis.IsTwisted()) return false;
   const bool looksInside =
-      configuration && checkInside &&
-      VyrTopCheckRibVersion(VyrKroVersionLevel_CheckTwistInsideFace, configuration, "IsTwistedFace");
+      configuration && checkInside && VyrIsAtLevel(configuration, VyrKroVersionLevel_CheckTwistInsideFace);
   return !looksInside || HasTwistInside(analysis, face, configuration);
 }
 

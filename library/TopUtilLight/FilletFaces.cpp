@@ -14,13 +14,12 @@
 #include "VyrFace.h"
 #include "VyrFilletSurface.h"
 #include "VyrGMLiveFilletUtilities.h"
-#include "VyrKroVersionLevels.h"
+#include "VyrIsAtLevel.h"
 #include "VyrLiveBody.h"
 #include "VyrLoop.h"
 #include "VyrMathCircle.h"
 #include "VyrPCurve.h"
 #include "VyrRibbonsReorderTracker.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
 
@@ -32,10 +31,6 @@ VyrFace* FindNeighbour(VyrEdge* edge, VyrFace* face, VyrBody* body) {
   } catch (const VyrError&) {
     return nullptr;  // several faces behind one edge: no support is told by it
   }
-}
-
-bool IsRecent(VyrSoftwareConfiguration* configuration, short level) {
-  return GetKroLevel(configuration, "IsAFilletFace") >= level;
 }
 
 VyrIsoParameter FindIsoOnSupports(const VyrFilletSurface& fillet) {
@@ -94,7 +89,7 @@ unsigned char IsAFilletFace(VyrSoftwareConfiguration* configuration, VyrFace* fa
   const VyrSurface* surface = face && body ? face->GetSurface() : nullptr;
   if (!surface || !surface->IsATypeOf(VyrFilletSurface::kTypeId)) return 0;
   const auto* fillet = static_cast<const VyrFilletSurface*>(surface);
-  const bool keepsSame = IsRecent(configuration, VyrKroVersionLevel_Fillet_BothSideTwist1);
+  const bool keepsSame = VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_BothSideTwist1);
 
   VyrListPtrVyrCell borders;
   short* orientations = nullptr;
@@ -125,7 +120,7 @@ unsigned char IsAFilletFace(VyrSoftwareConfiguration* configuration, VyrRibbonsR
   sectionType = VyrFilletSectionUnknown;
   VyrSurface* surface = face ? face->GetSurface() : nullptr;
   if (!surface) return 0;
-  const bool isRecent = IsRecent(configuration, VyrKroVersionLevel_Fillet_BothSideTwist1);
+  const bool isRecent = VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_BothSideTwist1);
 
   if (surface->IsATypeOf(VyrFilletSurface::kTypeId)) {
     const auto* fillet = static_cast<const VyrFilletSurface*>(surface);
@@ -138,7 +133,7 @@ unsigned char IsAFilletFace(VyrSoftwareConfiguration* configuration, VyrRibbonsR
   }
   if (!isRecent) return 0;
 
-  if (!IsRecent(configuration, VyrKroVersionLevel_Fillet_StopOnCorner_InitEdge)) tracker = nullptr;
+  if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_StopOnCorner_InitEdge)) tracker = nullptr;
   const std::unique_ptr<VyrFaceAnalyzer> analyzer = MakeAnalyzer(configuration, face, liveBody);
   if (!analyzer) return 0;
   double ratio = 0.5;
@@ -154,7 +149,7 @@ unsigned char IsAFilletFace(VyrSoftwareConfiguration* configuration, VyrRibbonsR
   const double resolution = face->GetTolerance().GetResolution();
   const bool hasDirection = iso == VyrIsoU || iso == VyrIsoV;
   double a = 0, b = 0;
-  if (IsRecent(configuration, VyrKroVersionLevel_Fillet_UnTwist_R27SP3) && isAnalysed && hasDirection &&
+  if (VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_UnTwist_R27SP3) && isAnalysed && hasDirection &&
       analyzer->GetSection(radius, a, b) == 0 && std::abs(b - a) > resolution) {
     property = 0;
     UpdateRadius(face, param, iso, b, radiusType, radius);

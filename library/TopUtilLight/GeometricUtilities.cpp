@@ -6,14 +6,13 @@
 #include <memory>
 #include <numbers>
 
-#include "RibVersionSwitches.h"
 #include "VyrCurve.h"
 #include "VyrCurveTessellator.h"
 #include "VyrGeoFactory.h"
 #include "VyrInclusionPtCrv.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMathBox.h"
 #include "VyrMathLine.h"
@@ -158,8 +157,7 @@ bool GetExtrapolSurfaceHeuristicLimits(VyrSurface* surface, VyrSurLimits& limits
 
 bool IsParamIncludedInPLine(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrSurface* surface,
                             double tolerance, VyrSurParam& parameter, VyrSurParam& from, VyrSurParam& to) {
-  if (VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_R16SP3, configuration,
-                            "IsParamIncludedInPLine according to Fillet_R16SP3")) {
+  if (VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R16SP3)) {
     if (VyrIsMissing({surface})) return false;
     const VyrMathVector2D start(from.GetU(), from.GetV());
     const VyrMathVector2D along = VyrMathVector2D(to.GetU(), to.GetV()) - start;

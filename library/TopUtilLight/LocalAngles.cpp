@@ -3,7 +3,6 @@
 #include <memory>
 
 #include "EvalAndDebug.h"
-#include "RibVersionSwitches.h"
 #include "TopoUtilitiesForLight.h"
 #include "TopologicalBasic.h"
 #include "VyrBody.h"
@@ -16,9 +15,9 @@
 #include "VyrFace.h"
 #include "VyrFilletSurface.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrIsoParameter.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrLocalAnalysis2D.h"
 #include "VyrLoop.h"
@@ -96,8 +95,7 @@ public:
   short Test() {
     short answer = TestTangents();
     if (answer == -1) return answer;
-    const bool isImproved =
-        VyrTopCheckRibVersion(VyrKroVersionLevel_Rib_Relim_IsCoveredImprovement, configuration_, "IsCovered");
+    const bool isImproved = VyrIsAtLevel(configuration_, VyrKroVersionLevel_Rib_Relim_IsCoveredImprovement);
     const auto needsMore = [&] { return answer == 2 || (answer == 1 && isImproved); };
     if (needsMore()) answer = TestInwards(answer);
     if (needsMore()) answer = TestChords(answer);

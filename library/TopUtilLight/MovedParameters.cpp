@@ -16,8 +16,8 @@
 #include "VyrGeoFactory.h"
 #include "VyrInclusionPtCrv.h"
 #include "VyrInclusionPtSur.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMathAxis2D.h"
 #include "VyrMathCurve.h"
@@ -28,7 +28,6 @@
 #include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrRevolutionSurface.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrSphere.h"
 #include "VyrStatus.h"
 #include "VyrTolerance.h"
@@ -216,14 +215,13 @@ private:
 
 // Whether a curve of a shape, on a surface that gives no simple map, may be treated like any other.
 bool AcceptsGeneric(VyrSoftwareConfiguration* configuration, VyrBody* body, VyrEdge* edge, int shape, Kind kind) {
-  const short level = GetKroLevel(configuration, "");
-  if (level < VyrKroVersionLevel_FlexPlus_R25SP1) return false;
-  if (level < VyrKroVersionLevel_FlexPlus_R25SP3) {
+  if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_FlexPlus_R25SP1)) return false;
+  if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_FlexPlus_R25SP3)) {
     VyrListPtrVyrCell faces;
     edge->GetBoundedCells(body, faces);
     return faces.Size() == 1;
   }
-  if (shape != kOtherShape && level < VyrKroVersionLevel_FlexPlus_R25SP4) return false;
+  if (shape != kOtherShape && !VyrIsAtLevel(configuration, VyrKroVersionLevel_FlexPlus_R25SP4)) return false;
   return kind != Kind::Cylinder && kind != Kind::Cone && kind != Kind::Round;
 }
 

@@ -1,18 +1,16 @@
 #include "RibVersionSwitches.h"
 
+#include "VyrIsAtLevel.h"
 #include "VyrKroActivateDebug.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrTrace.h"
 
-bool VyrTopCheckRibVersion(int level, VyrSoftwareConfiguration* configuration, const char* tag) {
-  return GetKroLevel(configuration, tag) >= level;
+bool VyrTopCheckRibVersion(int level, VyrSoftwareConfiguration* configuration, const char*) {
+  return VyrIsAtLevel(configuration, level);
 }
 
 VyrSoftwareConfiguration* GetControlledConfiguration_R19SP4Deployment(VyrSoftwareConfiguration* configuration) {
-  const bool isRecent =
-      configuration && GetKroLevel(configuration, "Dummy") >= VyrKroVersionLevel_VariousWBZ_DeployConfigR19SP4;
+  const bool isRecent = configuration && VyrIsAtLevel(configuration, VyrKroVersionLevel_VariousWBZ_DeployConfigR19SP4);
   return isRecent ? configuration : nullptr;
 }
 

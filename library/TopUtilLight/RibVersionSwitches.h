@@ -1,8 +1,8 @@
 #pragma once
 #include "VyrForward.h"
 
-// True when the configuration's level is at or above the given one; the tag says who asks.
-bool VyrTopCheckRibVersion(int level, VyrSoftwareConfiguration* configuration, const char* tag);
+// What VyrIsAtLevel answers, for hosts. The name that they give changes nothing.
+bool VyrTopCheckRibVersion(int level, VyrSoftwareConfiguration* configuration, const char* name);
 // The configuration itself when it is recent enough to be handed on to geometric operators, else null.
 VyrSoftwareConfiguration* GetControlledConfiguration_R19SP4Deployment(VyrSoftwareConfiguration* configuration);
 // True for any configuration; asked by hosts.

@@ -3,7 +3,6 @@
 #include <memory>
 
 #include "FaceChecks.h"
-#include "RibVersionSwitches.h"
 #include "TopoErrors.h"
 #include "Unmerging.h"
 #include "VertexGaps.h"
@@ -15,16 +14,15 @@
 #include "VyrFace.h"
 #include "VyrFaceBoundaryIntersectionChecker.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrScratch.h"
 #include "VyrShell.h"
 #include "VyrShellIntersectionChecker.h"
 #include "VyrSmartBodyDuplicator.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrTopComputeGap.h"
 #include "VyrTopData.h"
 #include "VyrTopTools.h"
@@ -266,8 +264,7 @@ bool CheckBodyShellConnexity(VyrSoftwareConfiguration* configuration, VyrGeoFact
     if (groups == 0) return Missing();
     if (groups > 1) isConnected = false;
   }
-  return isConnected || !VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_Draft_CheckConnexity, configuration,
-                                               "CheckBodyShellConnexity");
+  return isConnected || !VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_Draft_CheckConnexity);
 }
 
 int CheckValidSkin(VyrSoftwareConfiguration* configuration, VyrGeoFactory* factory, VyrBody* body,

@@ -7,13 +7,12 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrTopData.h"
 #include "VyrTopologicalOperator.h"
 
@@ -52,8 +51,7 @@ VyrListPtrVyrFace Cut(VyrSoftwareConfiguration* configuration, const VyrFaceSpli
     VyrRawCollint edgesOnly{VyrEdge::kTypeId};
     if (edgeJournal) FilterAndInsertJournal(own.get(), edgeJournal, &edgesOnly);
     CopyReportsOfOtherFaces(*own, split.face, *journal);
-    if (!pieces.Size() &&
-        GetKroLevel(configuration, "SplitFaceAndSort") >= VyrKroVersionLevel_Fillet_IsotopoSpecsOnSupports) {
+    if (!pieces.Size() && VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_IsotopoSpecsOnSupports)) {
       journal->ReportDeletion({split.face});
     }
     return pieces;
@@ -108,7 +106,7 @@ void SplitFaceAndSort(VyrSoftwareConfiguration* configuration, const VyrFaceSpli
   const VyrListPtrVyrFace made = Cut(configuration, split, journal, edgeJournal, pieces.newEdges);
   const bool isToBeRemoved = made.Size() && IsToBeRemoved(split, *journal);
   const bool keepsWithoutEdges =
-      GetKroLevel(configuration, "SplitFaceAndSort") < VyrKroVersionLevel_TopRibSewing_ErrorInCaseOfAmbiguousFace;
+      !VyrIsAtLevel(configuration, VyrKroVersionLevel_TopRibSewing_ErrorInCaseOfAmbiguousFace);
   for (VyrFace* piece : made) {
     Verdict verdict;
     if (split.cuttingEdges) {

@@ -9,14 +9,13 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrHashTable.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathPoint.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrTopData.h"
 #include "VyrTopSharpness.h"
 #include "VyrTopTools.h"
@@ -100,17 +99,16 @@ void EvalOnEdgesAndFaces(VyrSoftwareConfiguration* configuration, VyrVertex* ver
 // The vertex's own points on the edges that end there in the body.
 void GetEndPoints(VyrSoftwareConfiguration* configuration, VyrVertex* vertex, VyrBody* body,
                   VyrListPtrVyrPointOnEdgeCurve& points) {
-  const short level = GetKroLevel(configuration, "");
   if (vertex->IsIn(body)) {
     VyrListPtrVyrEdge edges;
     GetBorderEdgesOnVertex(configuration, vertex, body, edges, 0);
     for (const VyrEdge* edge : edges) {
       const bool isClosed = edge->GetStartVertex() == vertex && edge->GetEndVertex() == vertex;
-      const short side = isClosed && level >= VyrKroVersionLevel_Fillet_UnTwist_R28SP1 ? 1 : 2;
+      const short side = isClosed && VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_UnTwist_R28SP1) ? 1 : 2;
       if (VyrPointOnEdgeCurve* point = vertex->GetPointOnEdge(edge, side)) points.Append(point);
     }
   }
-  if (!points.Size() && level >= VyrKroVersionLevel_Rib_InitVertexGapEval_Enhancement1) {
+  if (!points.Size() && VyrIsAtLevel(configuration, VyrKroVersionLevel_Rib_InitVertexGapEval_Enhancement1)) {
     GetPOECsInMacroPointOfVertex(vertex, points);
   }
 }
@@ -142,7 +140,7 @@ void GetPOECsInMacroPointOfVertex(VyrVertex* vertex, VyrListPtrVyrPointOnEdgeCur
 void ComputeMathPointsOnVertexAndShell(VyrSoftwareConfiguration* configuration, VyrVertex* vertex, VyrShell* shell,
                                        VyrBody* body, VyrRawColl<VyrMathPoint>& points) {
   if (VyrIsMissing({configuration, vertex, shell, body})) return;
-  if (GetKroLevel(configuration, "") < VyrKroVersionLevel_Fillet_R20SP1) {
+  if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R20SP1)) {
     EvalOnEdgesAndFaces(configuration, vertex, shell, body, points);
     return;
   }
@@ -161,9 +159,9 @@ void ComputeGapOnVertex(VyrSoftwareConfiguration* configuration, VyrVertex* vert
                         VyrShell* shell, VyrRawColldouble* centre) {
   gap = 0.0;
   if (VyrIsMissing({vertex})) return;
-  const short level = GetKroLevel(configuration, "");
-  const bool knowsForeignShells = level >= VyrKroVersionLevel_Rib_InitVertexGapEval_Enhancement1 ||
-                                  level >= VyrKroVersionLevel_Relim_Compl_DiffDomains_DuplicConfSupp;
+  const bool knowsForeignShells =
+      VyrIsAtLevel(configuration, VyrKroVersionLevel_Rib_InitVertexGapEval_Enhancement1) ||
+      VyrIsAtLevel(configuration, VyrKroVersionLevel_Relim_Compl_DiffDomains_DuplicConfSupp);
   if (knowsForeignShells && body && !vertex->IsIn(body)) shell = nullptr;
 
   VyrRawColl<VyrMathPoint> places;

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "CreateBorder.h"
-#include "RibVersionSwitches.h"
 #include "TopoUtilitiesForLight.h"
 #include "TopologicalBasic.h"
 #include "VyrBody.h"
@@ -14,8 +13,8 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrKroJournalList.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrLoop.h"
 #include "VyrMacroPoint.h"
@@ -178,8 +177,7 @@ void SeparateShells(VyrBody* body, VyrShell* shell, VyrKroJournalList* journal, 
   scratch.Get()->AddDomain(separated, 3);
   const std::unique_ptr<VyrSmartBodyDuplicator> copies(scratch.Get()->CreateSmartDuplicator(scratch.Get(), &data));
   copies->TransferTouch(1);
-  const bool withVertices = VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_R17SP1, configuration,
-                                                  "TopologicalUtilities::SeparateShells according to Fillet_R17SP1");
+  const bool withVertices = VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R17SP1);
   for (int i = 1; i <= shared.Size(); ++i) {
     shared[i]->Touch(scratch.Get());
     if (!withVertices || !shared[i]->IsATypeOf(VyrEdge::kTypeId)) continue;

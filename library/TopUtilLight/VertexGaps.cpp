@@ -10,13 +10,12 @@
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrIntersectionCurve.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathPoint.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrTopData.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
@@ -58,9 +57,9 @@ void ComputeGapOnVertex(VyrSoftwareConfiguration* configuration, VyrVertex* vert
                         VyrBody* body, double& gap, VyrShell* shell) {
   gap = 0.0;
   if (VyrIsMissing({vertex})) return;
-  const short level = GetKroLevel(configuration, "");
-  const bool isRecent = level >= VyrKroVersionLevel_Rib_InitVertexGapEval_Enhancement1;
-  const bool knowsForeignShells = isRecent || level >= VyrKroVersionLevel_Relim_Compl_DiffDomains_DuplicConfSupp;
+  const bool isRecent = VyrIsAtLevel(configuration, VyrKroVersionLevel_Rib_InitVertexGapEval_Enhancement1);
+  const bool knowsForeignShells =
+      isRecent || VyrIsAtLevel(configuration, VyrKroVersionLevel_Relim_Compl_DiffDomains_DuplicConfSupp);
   if (knowsForeignShells && body && !vertex->IsIn(body)) shell = nullptr;
   VyrRawColl<VyrMathPoint> places;
   GetPlaces(configuration, vertex, body, shell, isRecent, places);

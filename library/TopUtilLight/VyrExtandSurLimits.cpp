@@ -7,9 +7,8 @@
 #include "VyrErrors.h"
 #include "VyrExtrapolSurface.h"
 #include "VyrGeoFactory.h"
-#include "VyrKroVersionLevels.h"
+#include "VyrIsAtLevel.h"
 #include "VyrKronull.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrSurLimits.h"
 #include "VyrSurface.h"
 
@@ -78,11 +77,10 @@ void VyrExtandSurLimits(VyrSoftwareConfiguration* configuration, const VyrSurLim
   }
   const VyrSurLimits wanted(before.GetParam(-widened[0], -widened[2]), before.GetParam(1 + widened[1], 1 + widened[3]));
   const SideBounds now = GetBounds(before), then = GetBounds(wanted), most = GetBounds(greatest);
-  const int level = GetKroLevel(configuration, " ");
 
   result = wanted;
   double tolerance = 0;
-  for (int k = 0; level >= VyrKroVersionLevel_Ribbon_RelimExtrapolationCombination && k < 4; ++k) {
+  for (int k = 0; VyrIsAtLevel(configuration, VyrKroVersionLevel_Ribbon_RelimExtrapolationCombination) && k < 4; ++k) {
     tolerance = std::max(tolerance, 1e-6 * std::abs(then[k] - now[k]));
   }
   if (!surface || !extrapolate || greatest.IsContaining(wanted, tolerance)) {
@@ -96,7 +94,7 @@ void VyrExtandSurLimits(VyrSoftwareConfiguration* configuration, const VyrSurLim
     result.SetToIntersection(surface->GetMaxLimits());
   }
 
-  if (firstSides && level < VyrKroVersionLevel_Rib_SupportExtrapol_Stability) {
+  if (firstSides && !VyrIsAtLevel(configuration, VyrKroVersionLevel_Rib_SupportExtrapol_Stability)) {
     SideBounds adjusted = GetRatiosOfSecondPass(ratios, firstSides);
     VyrExtandSurLimits(configuration, result, surface && extrapolate ? surface->GetMaxLimits() : greatest, ratio,
                        result, surface, 0, extrapolate, &adjusted[0], &adjusted[1], &adjusted[2], &adjusted[3]);

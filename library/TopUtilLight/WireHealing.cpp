@@ -11,13 +11,12 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrSpatialHashTable.h"
 #include "VyrTopData.h"
 #include "VyrTopologicalOperator.h"
@@ -298,8 +297,8 @@ private:
 
   // No other vertex is near enough to be merged. Older levels compare places on the edges, which may lie elsewhere.
   bool StandsAlone(const VyrVertex* vertex, const VyrSpatialHashTable<VyrVertex>& places) const {
-    const short level = GetKroLevel(configuration_, "ShouldMergeVertexInWire");
-    if (level < VyrKroVersionLevel_IncludeEndNuplet_ConfusionSurfaces || !vertex->GetPoint()) return false;
+    if (!VyrIsAtLevel(configuration_, VyrKroVersionLevel_IncludeEndNuplet_ConfusionSurfaces) || !vertex->GetPoint())
+      return false;
     VyrListPtrVyrVertex near;
     places.RetrieveNeighbours(vertex->GetMathPoint(), near);
     return near.Size() < 2;
@@ -390,13 +389,12 @@ void HealWireTopology(VyrGeoFactory* factory, VyrBody* body, VyrListPtrVyrDomain
                       VyrSoftwareConfiguration* configuration, VyrListPtrVyrDomain& removed,
                       VyrListPtrVyrVertex& junctions, unsigned char withFaceChanges) {
   if (!AreGiven(factory, body, journal, configuration)) return;
-  const short level = GetKroLevel(configuration, "HealWireTopology");
   WireHealer healer(factory, body, wires, journal, configuration, removed, junctions, withFaceChanges);
-  healer.MergeEnds(level >= VyrKroVersionLevel_ReflectLine_WireMerge_Fix);
-  if (level >= VyrKroVersionLevel_ReflectLine_Concatenation_Improvement) {
-    healer.MergeInnerVertices(level < VyrKroVersionLevel_ReflectLine_Junction);
+  healer.MergeEnds(VyrIsAtLevel(configuration, VyrKroVersionLevel_ReflectLine_WireMerge_Fix));
+  if (VyrIsAtLevel(configuration, VyrKroVersionLevel_ReflectLine_Concatenation_Improvement)) {
+    healer.MergeInnerVertices(!VyrIsAtLevel(configuration, VyrKroVersionLevel_ReflectLine_Junction));
   }
-  if (level >= VyrKroVersionLevel_IncludeEndNuplet_ConfusionSurfaces) {
+  if (VyrIsAtLevel(configuration, VyrKroVersionLevel_IncludeEndNuplet_ConfusionSurfaces)) {
     healer.RemoveCollapsedEdges();
     healer.RemoveDuplicates(false);
   }
@@ -411,5 +409,5 @@ void HealWireTopology2(VyrGeoFactory* factory, VyrBody* body, VyrListPtrVyrDomai
   healer.JoinEnds();
   healer.MergeInnerVertices(false);
   healer.RemoveCollapsedEdges();
-  healer.RemoveDuplicates(GetKroLevel(configuration, "HealWireTopology2") >= VyrKroVersionLevel_ReflectLine_Robustness);
+  healer.RemoveDuplicates(VyrIsAtLevel(configuration, VyrKroVersionLevel_ReflectLine_Robustness));
 }

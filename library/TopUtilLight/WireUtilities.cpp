@@ -13,13 +13,12 @@
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroActivateDebug.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrMathBox.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -38,10 +37,6 @@ struct EdgesAt {
   VyrEdge* GetReference() const { return leaving ? leaving : arriving; }
 };
 
-bool IsAtLeast(VyrSoftwareConfiguration* configuration, const char* name, short level) {
-  return GetKroLevel(configuration, name) >= level;
-}
-
 // Compares a vertex with those of other wires. Recent levels take the vertex's own place and refuse doubled edges.
 class VertexMatch {
 public:
@@ -50,8 +45,7 @@ public:
         body_(body),
         factory_(factory),
         tolerance_(tolerance),
-        isRecent_(IsAtLeast(configuration, "ShouldMergeVertexInWire",
-                            VyrKroVersionLevel_IncludeEndNuplet_ConfusionSurfaces)) {}
+        isRecent_(VyrIsAtLevel(configuration, VyrKroVersionLevel_IncludeEndNuplet_ConfusionSurfaces)) {}
 
   EdgesAt GetEdges(VyrWire* wire, VyrVertex* vertex) const {
     EdgesAt at;
@@ -122,7 +116,7 @@ void GetEdgeFromWire(VyrSoftwareConfiguration* configuration, VyrBody* body, Vyr
       continue;
     }
     StopForDebug("GetEdgeFromWire");
-    if (!IsAtLeast(configuration, "GetEdgeFromWire", VyrKroVersionLevel_Silhouette_ReflectLineRobustness_MW)) {
+    if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_Silhouette_ReflectLineRobustness_MW)) {
       leaving = arriving = nullptr;
     }
     return;
@@ -199,8 +193,7 @@ unsigned char SplitWireWithVertex(VyrBody* body, VyrGeoFactory* factory, VyrSoft
     }
     if (groups.empty()) groups.emplace_back();
     const bool endsHere = end == vertex && i == count;
-    if (endsHere &&
-        !(isCut && IsAtLeast(configuration, "SplitWireWithVertex", VyrKroVersionLevel_ReflectLine_Junction))) {
+    if (endsHere && !(isCut && VyrIsAtLevel(configuration, VyrKroVersionLevel_ReflectLine_Junction))) {
       return 0;
     }
     groups.back().push_back(i);

@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include "VyrEnvironment.h"
+#include "VyrIsAtLevel.h"
 
 int Get_BOO_Versionning_KroLevel(const char* feature) {
   constexpr int kNone = -2, kNever = 32767;
@@ -26,7 +27,7 @@ void VyrSoftwareConfigurationRelease(VyrSoftwareConfiguration* configuration) {
 }
 
 int VyrFatEdgeFixed(const VyrSoftwareConfiguration* configuration, int) {
-  return GetKroLevel(configuration, "FatEdge") >= 8000;
+  return VyrIsAtLevel(configuration, 8000);
 }
 
 const char* GetLevelText(short level) {

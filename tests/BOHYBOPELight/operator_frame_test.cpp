@@ -5,6 +5,7 @@
 #include "VyrErrors.h"
 #include "VyrExtHybOperatorImp.h"
 #include "VyrHybOperatorImp.h"
+#include "VyrIsAtLevel.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrLine.h"
@@ -33,7 +34,7 @@ public:
     if (fails_) throw VyrTopOpIntError("TopOpIntBadGeometry");
     HybOpeReport(21, VyrCellsOf<VyrFace>(sheet_)[1], VyrCellsOf<VyrFace>(GetTargetBody())[1], nullptr, nullptr);
     SetRunDone(1);
-    if (GetKroLevel(GetSoftwareConfiguration(), "") >= VyrKroVersionLevel_HybOperator_GetResultGetSlim) {
+    if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_HybOperator_GetResultGetSlim)) {
       FinalTreatmentOnTargetBody();
       DeclareTargetBodyAsResult();
     }

@@ -16,10 +16,8 @@
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrOperatorIds.h"
 #include "VyrShell.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrTimer.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopToolsCreateDomains.h"
@@ -41,7 +39,6 @@ const VyrString* VyrHybAssembleShell::GetOperatorId() {
 // ---- Run
 
 int VyrHybAssembleShell::RunOperator() {
-  const short level = GetKroLevel(GetSoftwareConfiguration(), "");
   const VyrTimer timer;
   RefuseAfterRun();
   try {
@@ -64,7 +61,7 @@ int VyrHybAssembleShell::RunOperator() {
       VyrKroOutput::GetOut() << "pas de journal aremplir ";
     }
   }
-  if (level >= VyrKroVersionLevel_HybOperator_GetResultGetSlim) {
+  if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_HybOperator_GetResultGetSlim)) {
     EventuallyCallRattrapJournal();
     FinalTreatmentOnTargetBody();
     DeclareTargetBodyAsResult();

@@ -12,10 +12,8 @@
 #include "VyrJoinDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrShell.h"
 #include "VyrSimplifyOperator.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrTolerance.h"
 #include "VyrTopToolsCreateDomains.h"
 
@@ -106,7 +104,7 @@ void VyrHybAssembleShell::MakeDomains() {
   }
   VyrListPtrVyrDomain shells;
   for (int i = 1; i <= built->GetNbDomains(); ++i) shells.Append(built->GetDomain(i));
-  const bool orients = GetKroLevel(GetSoftwareConfiguration(), "AssembleShellOrientation") >= 1;
+  const bool orients = VyrIsAtLevel(GetSoftwareConfiguration(), 1);
   for (VyrDomain* domain : shells) {
     auto* const shell = static_cast<VyrShell*>(domain);
     target->AddDomain(orients ? OrientShell(shell) : shell);

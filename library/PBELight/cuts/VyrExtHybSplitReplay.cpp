@@ -242,7 +242,7 @@ void VyrExtHybSplit::DumpScenario(VyrKroOutput& out, const VyrListPtrVyrCell& re
   if (kind == kOnSupport && GetExtrapolMode()) out << "    Operator->SetExtrapolMode(1);\n";
   if (options_.extrapolatesEachWire) out << "    Operator->SetSingleExtrapolMode(TRUE);\n";
   if (options_.keepsHalfSpace) out << "    Operator->SetSemiEspaceMode(TRUE);\n";
-  const int level = GetKroLevel(GetSoftwareConfiguration(), " ");
+  const int level = GetKroLevel(GetSoftwareConfiguration(), "");
   if (GetHqtKroLevel() > level) out << "    Operator->SetLevelToReplay(" << level << ");\n";
   out << "  }\n\n  // -----------------------\n\n  S->SetYrkRqlOperator(Operator);\n  Manager->Run(S);\n"
          "  delete Operator;\n  END_Yrk;\n}\n";

@@ -339,7 +339,7 @@ void VyrExtHybTrim::DumpScenario(VyrKroOutput& out, const VyrListPtrVyrCell& rem
     out << "    Operator->SetTolerantLayDown( " << tolerance << ");\n";
   }
   if (kind == kOnSupport && GetExtrapolMode()) out << "    Operator->SetExtrapolMode(1);\n";
-  const int level = GetKroLevel(GetSoftwareConfiguration(), "VyrHybTtimShell");
+  const int level = GetKroLevel(GetSoftwareConfiguration(), "");
   if (GetHqtKroLevel() > level) out << "    Operator->SetLevelToReplay(" << level << ");\n";
   out << "  }\n\n  // -----------------------\n\n  S->SetYrkRqlOperator(Operator);\n  Manager->Run(S);\n"
          "  delete Operator;\n  END_Yrk;\n}\n";

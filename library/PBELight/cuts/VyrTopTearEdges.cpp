@@ -13,11 +13,11 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrIsoParameter.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrLoop.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
@@ -68,9 +68,7 @@ bool AreOneSmoothChain(VyrListPtrVyrEdge edges) {
 
 VyrTopTearEdges::VyrTopTearEdges(VyrGeoFactory* factory, VyrTopData* data, VyrBody* shellBody,
                                  const VyrListPtrVyrEdge* edgesToTear)
-    : VyrTopOperator(factory, data, 1),
-      shellBody_(shellBody),
-      level_(static_cast<short>(GetKroLevel(GetSoftwareConfiguration(), "VyrTopTearEdges::VyrTopTearEdges"))) {
+    : VyrTopOperator(factory, data, 1), shellBody_(shellBody) {
   if (edgesToTear) edgesToTear_ = *edgesToTear;
 }
 
@@ -138,8 +136,8 @@ bool VyrTopTearEdges::MustBeTorn(VyrEdge* edge, int first, int second) const {
 void VyrTopTearEdges::FindCandidatesBetween(int first, int second, bool anew, VyrListPtrVyrEdge& torn,
                                             VyrListPtrVyrEdge& candidates) {
   const VyrListPtrVyrEdge common = GetCommonEdges(inputFaces_[first], inputFaces_[second]);
-  const bool holdsAlone =
-      level_ >= VyrKroVersionLevel_CheckEdgeLinearityFix && inputFaces_.Size() == 2 && common.Size() == 1;
+  const bool holdsAlone = VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_CheckEdgeLinearityFix) &&
+                          inputFaces_.Size() == 2 && common.Size() == 1;
   int nbTearable = 0;
   for (VyrEdge* const edge : common) {
     const bool mustBeTorn = anew && unfoldType_ == kByRules && !holdsAlone && MustBeTorn(edge, first, second);
@@ -150,7 +148,7 @@ void VyrTopTearEdges::FindCandidatesBetween(int first, int second, bool anew, Vy
     if (canBeTorn) ++nbTearable;
     if (edgesToTear_.Locate(edge)) continue;
     if (mustBeTorn) {
-      if (!canBeTorn && level_ >= VyrKroVersionLevel_Unfold_ThrowOnImpossMustTearEdge) {
+      if (!canBeTorn && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Unfold_ThrowOnImpossMustTearEdge)) {
         const std::unique_ptr<VyrTopOpInError> error(
             MakeDiagError("TopOpInTearingLeadsToNonConnexResult_ERR_7660", GetFactory(), {edge}));
         throw VyrTopOpInError(*error);
@@ -163,7 +161,8 @@ void VyrTopTearEdges::FindCandidatesBetween(int first, int second, bool anew, Vy
   if (!anew) return;
   nbCommonEdges_ += common.Size();
   const bool mayBeClustered =
-      treatAsCluster_ && (unfoldType_ == kByConnection || level_ >= VyrKroVersionLevel_Unfold_ClusterEdgesToTear);
+      treatAsCluster_ && (unfoldType_ == kByConnection ||
+                          VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Unfold_ClusterEdgesToTear));
   if (mayBeClustered && common.Size() > 1 && nbTearable == common.Size() && AreOneSmoothChain(common)) {
     clusters_.emplace_back(common);
   }
@@ -225,8 +224,7 @@ bool VyrTopTearEdges::Choose(const VyrListPtrVyrEdge& proposal, VyrListPtrVyrEdg
   proposed.RemoveNulls();
   proposed.RemoveDuplicates();
   if (nbCommonEdges_ < 0) FindCandidateEdgesToTear(1);
-  const bool knowsClusters = GetKroLevel(GetSoftwareConfiguration(), "VyrTopShellUnfoldCommon::SetEdgesToTear") >=
-                             VyrKroVersionLevel_Unfold_ClusterEdgesToTear;
+  const bool knowsClusters = VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Unfold_ClusterEdgesToTear);
   correctionForAmbiguities_ = 0;
   if (knowsClusters) CompleteClusters(proposed);
   for (VyrEdge* const edge : proposed) {

@@ -14,7 +14,6 @@
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrPAD.h"
 #include "VyrPartitionTableForFastRun.h"

@@ -15,18 +15,17 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroIsUnderYrk.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroRunScope.h"
 #include "VyrKroStream.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrLoadTimeSwitches.h"
 #include "VyrObjectRegistry.h"
 #include "VyrScratch.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCheckJournal.h"
 #include "VyrTopCutting.h"
@@ -38,10 +37,6 @@
 namespace {
 
 constexpr short kNotRead = -1;
-
-bool IsAtLeast(VyrSoftwareConfiguration* configuration, short level) {
-  return GetKroLevel(configuration, "") >= level;
-}
 
 void RemoveAndForget(VyrBody*& body) {
   if (body && body->GetFactory()) body->GetFactory()->Remove(body, 1);
@@ -75,7 +70,7 @@ VyrExtHybOperatorImp::VyrExtHybOperatorImp(VyrGeoFactory* factory, VyrTopData* t
 
   VyrTopData local(GetSoftwareConfiguration());
   internalReport_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
-  if (!IsAtLeast(GetSoftwareConfiguration(), VyrKroVersionLevel_TopOperator_UseLocalJournalInMasterJournal)) {
+  if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_TopOperator_UseLocalJournalInMasterJournal)) {
     SetExternalReportIfUnset();
   }
   local.SetJournal(internalReport_.get());
@@ -194,7 +189,7 @@ int VyrExtHybOperatorImp::RunDelegate(const std::function<std::unique_ptr<VyrTop
 }
 
 bool VyrExtHybOperatorImp::CountsForPolyhedral(bool option) const {
-  return option && IsAtLeast(GetSoftwareConfiguration(), VyrNewestKroLevel);
+  return option && VyrIsAtLevel(GetSoftwareConfiguration(), VyrNewestKroLevel);
 }
 
 int VyrExtHybOperatorImp::RunAsExact() {
@@ -204,7 +199,7 @@ int VyrExtHybOperatorImp::RunAsExact() {
 
 void VyrExtHybOperatorImp::FinishRun(bool journalIsDone) {
   SetRunDone(1);
-  if (!IsAtLeast(GetSoftwareConfiguration(), VyrKroVersionLevel_HybOperator_GetResultGetSlim)) return;
+  if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_HybOperator_GetResultGetSlim)) return;
   if (!journalIsDone) EventuallyCallRattrapJournal();
   FinalTreatmentOnTargetBody();
   DeclareTargetBodyAsResult();
@@ -217,9 +212,9 @@ void VyrExtHybOperatorImp::SetExternalReportIfUnset() {
 }
 
 void VyrExtHybOperatorImp::SetUserReport(VyrKroJournalList* journal) {
-  if (IsAtLeast(GetSoftwareConfiguration(), VyrKroVersionLevel_TrimShell_CorrectJournal)) VyrKronull();
+  if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_TrimShell_CorrectJournal)) VyrKronull();
   userReport_ = journal;
-  if (IsAtLeast(GetSoftwareConfiguration(), VyrKroVersionLevel_TopOperator_UseLocalJournalInMasterJournal)) {
+  if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_TopOperator_UseLocalJournalInMasterJournal)) {
     SetExternalReportIfUnset();
   }
 }
@@ -310,7 +305,7 @@ VyrBody* VyrExtHybOperatorImp::GetTheResult(VyrKroJournalList* output) {
   if (!runDone_) {
     throw VyrWithReason(VyrTopOpIntError("TopOpIntHybOpInvalidGetResultManagement_ERR_7552"), whyNoResult_);
   }
-  if (IsAtLeast(GetSoftwareConfiguration(), VyrKroVersionLevel_HybOperator_GetResultGetSlim)) {
+  if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_HybOperator_GetResultGetSlim)) {
     return GetResult_Compatibility(output);
   }
   if (!targetBody_) return VyrExtTopMultiResult::GetResult();

@@ -14,14 +14,13 @@
 #include "VyrHybAssemble.h"
 #include "VyrHybErrors.h"
 #include "VyrHybMergeFilters.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrPolyJoinOper.h"
 #include "VyrShell.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrTopCheckJournal.h"
 #include "VyrTopJournalTools.h"
 #include "VyrTopToolsCreateDomains.h"
@@ -81,6 +80,10 @@ void VyrExtHybAssemble::DumpInputBodies() {
       out << "       _InputBodies(" << i << ")= " << (inputs_[i] ? inputs_[i]->GetPersistentTag() : 0u) << "\n";
     }
   }
+}
+
+bool VyrExtHybAssemble::IsAtLevel(int level) const {
+  return VyrIsAtLevel(GetSoftwareConfiguration(), level);
 }
 
 // ---- Options

@@ -294,7 +294,7 @@ void VyrExtHybProject::DumpOptions(VyrKroOutput& out) {
     writeSetter("SetTolerance", GetTolerance());
   }
   if (GetTolerance() > GetFactory()->GetResolution()) writeSetter("SetTolerance", GetTolerance());
-  const short level = GetKroLevel(GetSoftwareConfiguration(), " ");
+  const short level = GetKroLevel(GetSoftwareConfiguration(), "");
   if (GetSoftwareConfiguration() && level < GetHqtKroLevel()) writeSetter("SetLevelToReplay", level);
   if (context_ == PROJECTION && smartContext_) writeSetter("SetNear", smartContext_);
 }

@@ -1,7 +1,6 @@
 // How a loop extension makes its complementary faces in the parameter plane of the initial face's surface.
 #include "CreateBorder.h"
 #include "FaceChecks.h"
-#include "RibVersionSwitches.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrBoxedBlendUtilities.h"
@@ -41,8 +40,7 @@ void VyrLoopExtension::SetLoopExtData(VyrBody* body, VyrFace* face, VyrLoop* loo
   configuration_ = configuration;
   useCallersLimits_ = limits && !limits->IsEmpty();
   if (useCallersLimits_) callersLimits_ = *limits;
-  isAtConeLevel_ =
-      VyrTopCheckRibVersion(VyrKroVersionLevel_Relim_LoopExtensionForCone, configuration, "VyrLoopExtension");
+  isAtConeLevel_ = VyrIsAtLevel(configuration, VyrKroVersionLevel_Relim_LoopExtensionForCone);
   initialShell_ = VyrTopTools::GetShell(body, face);
   if (loop->GetBoundedCell(nullptr) != face) RIBThrow_BadTopo();
   ReadSurface();
@@ -80,8 +78,7 @@ void VyrLoopExtension::ReadSurface() {
   box_ = surface_->GetMaxLimits();
   if (closedU_ && ComplementairesFix_2()) {
     FitBoxAlongClosedSurface();
-  } else if (VyrTopCheckRibVersion(VyrKroVersionLevel_Draft_Junctions_NeutralEqParting, configuration_,
-                                   "VyrLoopExtension::ReadSurface")) {
+  } else if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_Draft_Junctions_NeutralEqParting)) {
     ClampBox();
   }
 }

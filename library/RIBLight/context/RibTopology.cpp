@@ -1,6 +1,5 @@
 #include "RibTopology.h"
 
-#include "RibVersionSwitches.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -13,11 +12,11 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrGeoTools.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrMacroPoint.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
@@ -87,8 +86,7 @@ void CleanAndRemove(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrF
     const bool isKept = (keptEdges1 && keptEdges1->Locate(edge)) || (keptEdges2 && keptEdges2->Locate(edge));
     if (!isKept) op.DestroyEdge(edge, 0, nullptr, false, false);
   }
-  if (journal && report2 &&
-      VyrTopCheckRibVersion(VyrKroVersionLevel_Draft_PbJournal_RI0345467, configuration, "CleanAndRemove")) {
+  if (journal && report2 && VyrIsAtLevel(configuration, VyrKroVersionLevel_Draft_PbJournal_RI0345467)) {
     WithdrawReports(*journal, *face);
     op.SetReporting(report1, false);
   }

@@ -2,7 +2,6 @@
 
 #include "BodiesFromCells.h"
 #include "RibTopology.h"
-#include "RibVersionSwitches.h"
 #include "VyrBody.h"
 #include "VyrCurve.h"
 #include "VyrDevelopmentStage.h"
@@ -12,9 +11,9 @@
 #include "VyrFace.h"
 #include "VyrFaceBoundaryIntersectionChecker.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroDiagnosis.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrMassProperties1D.h"
 #include "VyrShell.h"
 #include "VyrTopData.h"
@@ -127,5 +126,5 @@ int CheckCurveLength(VyrSoftwareConfiguration* configuration, VyrCurve* curve, c
 int IsMultiFaceNotchActivated(VyrSoftwareConfiguration* configuration) {
   static const int forced = ReadNotchSwitch();
   if (forced) return forced;
-  return VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_MultiFacesNotchesLevel1, configuration, "");
+  return VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_MultiFacesNotchesLevel1);
 }

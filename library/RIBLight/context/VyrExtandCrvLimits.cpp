@@ -1,11 +1,10 @@
 #include "VyrExtandCrvLimits.h"
 
-#include "RibVersionSwitches.h"
 #include "VyrCrvLimits.h"
 #include "VyrCurve.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolCurve.h"
-#include "VyrKroVersionLevels.h"
+#include "VyrIsAtLevel.h"
 #include "VyrKronull.h"
 
 namespace {
@@ -39,8 +38,7 @@ void VyrExtandCrvLimits(VyrSoftwareConfiguration* configuration, const VyrCrvLim
   const bool isBeyond = limits.GetLow() < greatest.GetLow() || limits.GetHigh() > greatest.GetHigh();
 
   result = wide;
-  if (!isBeyond ||
-      VyrTopCheckRibVersion(VyrKroVersionLevel_RibSweep_SupportExtrapolation, configuration, "VyrExtandCrvLimits")) {
+  if (!isBeyond || VyrIsAtLevel(configuration, VyrKroVersionLevel_RibSweep_SupportExtrapolation)) {
     result.SetToIntersection(greatest);
   }
   if (!curve || greatest.IsContaining(wide)) return;

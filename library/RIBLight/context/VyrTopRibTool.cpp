@@ -1,13 +1,12 @@
 #include "VyrTopRibTool.h"
 
-#include "RibVersionSwitches.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrMacroPoint.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSupContact.h"
@@ -291,7 +290,7 @@ VyrXParam* VyrTopRibTool::GetContactXParam(int contact, int support) {
   const std::size_t needed = GetNbExitContact() + 1;
   if (needed > contactParams_.size()) {
     // Older models forget what they knew when the table grows.
-    if (!VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_R20SP2, macroTool_->GetSoftwareConfiguration(), "")) {
+    if (!VyrIsAtLevel(macroTool_->GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_R20SP2)) {
       for (std::vector<VyrXParam>& row : contactParams_) std::fill(row.begin(), row.end(), VyrXParam());
     }
     while (contactParams_.size() < needed) contactParams_.emplace_back(macroTool_->GetNbSupports());

@@ -1,13 +1,12 @@
 #include "CellSupports.h"
 #include "FaceBorders.h"
-#include "RibVersionSwitches.h"
 #include "TopoUtilitiesForLight.h"
 #include "TopologicalBasic.h"
 #include "VyrBoxedBlendUtilities.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrLoopExtension.h"
 #include "VyrSupContact.h"
 #include "VyrSurface.h"
@@ -122,9 +121,8 @@ namespace {
 // Where a walk begins; with cells that do not belong together it keeps its own start.
 void StartWalk(VyrVertexIterator& iterator, VyrEdge* edge, VyrFace* face, VyrSoftwareConfiguration* configuration) {
   if (!edge && !face) return;
-  const bool mayDiffer =
-      !VyrComplementairesFixed(configuration) &&
-      VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_SymetricGapMaxConnectCandidates, configuration, "");
+  const bool mayDiffer = !VyrComplementairesFixed(configuration) &&
+                         VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_SymetricGapMaxConnectCandidates);
   if (mayDiffer && edge && face && !edge->IsBounding(face)) return;
   iterator.StartAt(edge, face);
 }
@@ -241,7 +239,7 @@ void VyrTopRibTool::GetAdjacentCells(VyrBody* body, VyrEdge* edge, VyrFace* face
   if (VyrIsMissing({macroTool_})) return;
   macroTool_->GetSupportCandidatesOfInitialShell(edge, face, edges, faces);
   if (loopExtension) loopExtension->GetAdjComplFaces(edge, faces, face);
-  if (!faces.Size() && VyrTopCheckRibVersion(VyrNewestKroLevel, macroTool_->GetSoftwareConfiguration(), "")) {
+  if (!faces.Size() && VyrIsAtLevel(macroTool_->GetSoftwareConfiguration(), VyrNewestKroLevel)) {
     macroTool_->GetAdjacentCellsThroughSplittingEdges(face, edge, faces);
   }
 }

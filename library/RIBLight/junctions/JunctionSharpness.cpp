@@ -1,7 +1,6 @@
 #include "JunctionSharpness.h"
 
 #include "RibCodes.h"
-#include "RibVersionSwitches.h"
 #include "TopoUtilitiesForLight.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
@@ -9,8 +8,8 @@
 #include "VyrCrvLimits.h"
 #include "VyrEdge.h"
 #include "VyrFace.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
 #include "VyrShell.h"
 #include "VyrTolerance.h"
@@ -44,9 +43,7 @@ short VyrTopRibEvalSharpness(VyrSoftwareConfiguration* configuration, VyrEdge* e
   double angle = 0;
   const auto state = static_cast<short>(vertex->GetContinuity(edge1, edge2, tolerance, &angle, &side));
   if (state == kSmooth) return state;
-  if (std::abs(angle - VyrPI) < tolerance &&
-      VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_R16SP2, configuration,
-                            "VyrTopRibEvalSharpness according to Fillet_R16SP2")) {
+  if (std::abs(angle - VyrPI) < tolerance && VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R16SP2)) {
     return state;
   }
 

@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "RibVersionSwitches.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -95,8 +94,7 @@ private:
 
 // An edge support of a parallel has its face from the gapped edge that it reached.
 VyrFace* GetFaceOfParallel(VyrTopRibNuplet& nuplet) {
-  if (!VyrTopCheckRibVersion(VyrKroVersionLevel_Parallel_MissingSolTask, nuplet.GetSoftwareConfiguration(),
-                             "FindEdgeAsLink")) {
+  if (!VyrIsAtLevel(nuplet.GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_MissingSolTask)) {
     return nullptr;
   }
   if (nuplet.GetDimension() != 2 || !VyrAs<VyrEdge>(nuplet.GetSupp(1)->GetSuppCell()) ||
@@ -311,8 +309,7 @@ bool ComputeSharpnessBetweenNupletWithCommonLinkCell(VyrTopRibNuplet* nuplet1, V
   double measured = passage.edge->EvalSharpness(&data, at, passage.faces[0], passage.faces[1], &sharpness);
   if (angle) {
     const bool isAslant = link->GetDimension() == 1 && passage.tangent.SquareNorm() > 0 && measured < VyrPI / 4;
-    if (isAslant && VyrTopCheckRibVersion(VyrKroVersionLevel_Filllet_IgnoreSharpEdgeEnhancedSwitch, configuration,
-                                          "Filllet_IgnoreSharpEdgeEnhancedSwitch")) {
+    if (isAslant && VyrIsAtLevel(configuration, VyrKroVersionLevel_Filllet_IgnoreSharpEdgeEnhancedSwitch)) {
       measured = RectifyAngle(passage, at, measured);
     }
     *angle = measured;

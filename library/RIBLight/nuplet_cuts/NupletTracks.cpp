@@ -1,7 +1,6 @@
 #include "NupletTracks.h"
 
 #include "NupletLinks.h"
-#include "RibVersionSwitches.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -91,9 +90,7 @@ private:
     return true;
   }
 
-  bool IsAtLevel(int level) const {
-    return VyrTopCheckRibVersion(level, macroTool_->GetSoftwareConfiguration(), "UpdateCutting");
-  }
+  bool IsAtLevel(int level) const { return VyrIsAtLevel(macroTool_->GetSoftwareConfiguration(), level); }
 
   // False when the borders are not to be looked at either.
   bool CutAtLink() {

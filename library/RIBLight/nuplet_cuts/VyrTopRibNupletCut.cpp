@@ -6,7 +6,6 @@
 #include "NupletSplits.h"
 #include "RibCodes.h"
 #include "RibDebugDisplay.h"
-#include "RibVersionSwitches.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -15,9 +14,9 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroActivateDebug.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrObjectRegistry.h"
 #include "VyrPointOnNuplet.h"
 #include "VyrTopRibMacroTool.h"
@@ -75,7 +74,7 @@ void RemoveCellsMadeSince(unsigned int tag, VyrTopRibMacroTool& macroTool, VyrBo
 
 bool ClosedTrackShouldBeCut(const VyrTopRibNuplet& nuplet, const Cuts& cuts) {
   const int level = VyrKroVersionLevel_Ribbon_ClosedTrack_RareSplit;
-  return !VyrTopCheckRibVersion(level, nuplet.GetSoftwareConfiguration(), "") ||
+  return !VyrIsAtLevel(nuplet.GetSoftwareConfiguration(), level) ||
          std::all_of(cuts.cells.begin(), cuts.cells.end(), [](const auto& cells) { return cells.Size() < 2; });
 }
 
@@ -129,8 +128,7 @@ void CutClosedTrack(VyrTopRibNuplet& nuplet, int s, Cuts& cuts) {
 // Supports cut the pieces once more: the one whose own cut gave a single piece, or all when there is none.
 void CutAgainWithSupports(VyrTopRibNuplet& nuplet, Cuts& cuts, int singleCellSupport) {
   if (!nuplet.DoCutAgain() ||
-      !VyrTopCheckRibVersion(VyrKroVersionLevel_Rib_CutTracksAgainWithSupports, nuplet.GetSoftwareConfiguration(),
-                             "") ||
+      !VyrIsAtLevel(nuplet.GetSoftwareConfiguration(), VyrKroVersionLevel_Rib_CutTracksAgainWithSupports) ||
       std::all_of(cuts.cells.begin(), cuts.cells.end(), [](const auto& cells) { return cells.Size() < 2; })) {
     return;
   }

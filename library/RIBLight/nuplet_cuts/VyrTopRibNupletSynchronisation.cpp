@@ -3,7 +3,6 @@
 
 #include "RibCodes.h"
 #include "RibDebugDisplay.h"
-#include "RibVersionSwitches.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -66,7 +65,7 @@ void PutOuterPoint(VyrListPtrVyrPointOnNuplet& points, int& position, std::uniqu
 VyrEdge* FindEdgeAfter(VyrTopRibNuplet& nuplet, VyrVertex* vertex, const VyrListPtrVyrCell& cutCells) {
   const short orientation = nuplet.GetGeoNuplet()->GetCommonTrackOrientation();
   if (orientation != 1 && orientation != -1) throw QuillonInternalError(QuillonFault::BadOrientation);
-  if (VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_R17SP3, nuplet.GetSoftwareConfiguration(), "")) {
+  if (VyrIsAtLevel(nuplet.GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_R17SP3)) {
     VyrEdge* found = nullptr;
     for (VyrCell* const cell : cutCells) {
       auto* const edge = VyrAs<VyrEdge>(cell);

@@ -8,7 +8,6 @@
 #include "EdgeFollowing.h"
 #include "EvalAndDebug.h"
 #include "GeometricUtilities.h"
-#include "RibVersionSwitches.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrEdge.h"
@@ -20,9 +19,9 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionCrvSur.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathBox.h"
 #include "VyrPLine.h"
@@ -267,7 +266,7 @@ void FollowBox(Growth& growth, VyrSoftwareConfiguration* configuration, VyrSurfa
   for (int k = 0; k < 4; ++k) {
     const double beyond = k % 2 == 0 ? now[k] - then[k] : then[k] - now[k];
     const double extent = now[k | 1] - now[k & ~1];
-    if (beyond > 0 && VyrTopCheckRibVersion(VyrKroVersionLevel_Rib_SupportExtrapol_Stability, configuration, "")) {
+    if (beyond > 0 && VyrIsAtLevel(configuration, VyrKroVersionLevel_Rib_SupportExtrapol_Stability)) {
       growth.sides |= kSidesOfSupport[k];
     }
     ratios[k] = extent > shortest ? std::max(0.0, beyond / extent) : 0;
@@ -322,8 +321,7 @@ void VyrTopRibSupport::GetGeometry(double ratio, VyrSoftwareConfiguration* confi
   const VyrTolerance& tolerance = factory->GetTolerance();
   const double resolution = tolerance.GetResolution();
   if (std::abs(ratio - kDefaultRatio) <= tolerance.GetRelativePrecision() * 2 && !own.IsEmpty() &&
-      VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_ExtendRatioForThinSupport, configuration,
-                            "VyrTopRibSupport::GetGeometry")) {
+      VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_ExtendRatioForThinSupport)) {
     const auto [lowU, highU, lowV, highV] = GetBounds(own);
     if (std::min(highU - lowU, highV - lowV) <= kThinFace * resolution) ratio += resolution;
   }
@@ -335,7 +333,7 @@ void VyrTopRibSupport::GetGeometry(double ratio, VyrSoftwareConfiguration* confi
 
   VyrSurLimits wide = base;
   if (param || ratio > 0) {
-    const bool passOn = VyrTopCheckRibVersion(VyrKroVersionLevel_GetSurfaceValidMaxBoxWithConfig, configuration, "");
+    const bool passOn = VyrIsAtLevel(configuration, VyrKroVersionLevel_GetSurfaceValidMaxBoxWithConfig);
     VyrSurLimits greatest;
     greatest = GetSurfaceValidMaxBox(factory, surface, base.GetParam(0.5, 0.5), greatest, nullptr, false,
                                      passOn ? configuration : nullptr);
@@ -420,19 +418,16 @@ void VyrTopRibSupport::ExtrapolOnBorder(double ratio, VyrCell* cell1, VyrCell* c
   }
   if (isEdge && growth.sides != kBeyond) growth.sides = KeepSidesAlongEdge(growth.sides);
   if (growth.sides == 0) return;
-  const bool isFixed = VyrTopCheckRibVersion(VyrKroVersionLevel_Extrapolation_FixedLevel1, configuration,
-                                             "VyrTopRib::Extrapolation_FixedLevel1");
+  const bool isFixed = VyrIsAtLevel(configuration, VyrKroVersionLevel_Extrapolation_FixedLevel1);
   const bool followsCurve = curve && curveLimits;
   if (followsCurve) FollowCurve(growth, configuration, surface, limits, border, curve, *curveLimits, isFixed);
   // What both shells have in common.
   if (isFixed && shell1 && shell2 &&
-      (!followsCurve ||
-       VyrTopCheckRibVersion(VyrKroVersionLevel_Ribbon_RelimExtrapolationCombination, configuration, ""))) {
+      (!followsCurve || VyrIsAtLevel(configuration, VyrKroVersionLevel_Ribbon_RelimExtrapolationCombination))) {
     VyrMathBox box1, box2, common;
     shell1->GetBoundingBox(box1);
     shell2->GetBoundingBox(box2);
-    const bool hasOwnRatio =
-        VyrTopCheckRibVersion(VyrKroVersionLevel_Relim_TrimSew_FaceExtrapolRatioVsVolumeBox, configuration, "");
+    const bool hasOwnRatio = VyrIsAtLevel(configuration, VyrKroVersionLevel_Relim_TrimSew_FaceExtrapolRatioVsVolumeBox);
     box1.LocalScale(hasOwnRatio ? boxRatio : 1.2);
     common.SetToIntersection(box1, box2);
     FollowBox(growth, configuration, surface, limits, border, common, followsCurve);
@@ -441,7 +436,7 @@ void VyrTopRibSupport::ExtrapolOnBorder(double ratio, VyrCell* cell1, VyrCell* c
   if (growth.sides == 0) return;
   VyrSurLimits grown;
   if (growth.ratios) {
-    const bool isOrdered = VyrTopCheckRibVersion(VyrKroVersionLevel_ExtandSurLimits_OrderOfExtrapol, configuration, "");
+    const bool isOrdered = VyrIsAtLevel(configuration, VyrKroVersionLevel_ExtandSurLimits_OrderOfExtrapol);
     auto& [lowU, highU, lowV, highV] = *growth.ratios;
     VyrExtandSurLimits(configuration, limits, surface->GetMaxLimits(), 0, grown, surface, 0, 1, &lowU, &highU, &lowV,
                        &highV, isOrdered ? growth.sides : 0);

@@ -4,18 +4,17 @@
 #include <string>
 
 #include "RibDebugDisplay.h"
-#include "RibVersionSwitches.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCrvLimits.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroActivateDebug.h"
 #include "VyrKroDebug.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrTopRibMacroTool.h"
 #include "VyrTopRibNuplet.h"
 
@@ -149,7 +148,7 @@ bool VyrTopRibNupletCand::NextIndex(bool save) {
   if (save) SaveIndex();
   for (int tries = 0; tries < kMaxTries; ++tries) {
     if (!Advance()) {
-      if (!VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_LongPropagation_One, configuration_, "")) return false;
+      if (!VyrIsAtLevel(configuration_, VyrKroVersionLevel_Fillet_LongPropagation_One)) return false;
       for (std::size_t i = 0; i < supCands_.size(); ++i) {
         indices_[i] = supCands_[i]->GetNbSupportCandidates();
         supCands_[i]->SetCurrentSupportPosition(indices_[i]);

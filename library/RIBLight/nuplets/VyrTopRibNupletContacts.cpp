@@ -56,10 +56,11 @@ VyrCell* VyrTopRibNuplet::GetContactLinkCell(int side, int support, VyrTopRibPro
 
 namespace {
 // Supports that lie in several layers tell what lies beyond the link.
-bool MustAskBeyondLink(VyrTopRibMacroTool* macroTool, int support, int level) {
-  if (level < VyrKroVersionLevel_Fillet_RecursiveSupportCutting) return true;
+bool MustAskBeyondLink(VyrTopRibMacroTool* macroTool, int support, const VyrSoftwareConfiguration* configuration) {
+  if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_RecursiveSupportCutting)) return true;
   if (!macroTool) return false;
-  if (macroTool->GetRecursiveSupportSearch() && level >= VyrKroVersionLevel_Fillet_R20SP5) return true;
+  if (macroTool->GetRecursiveSupportSearch() && VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R20SP5))
+    return true;
   return macroTool->GetRecursiveSupportDomain(support, nullptr, 0) !=
          macroTool->GetRecursiveSupportDomain(support, nullptr, 1);
 }
@@ -94,18 +95,17 @@ void VyrTopRibNuplet::GetSupContact(int side, VyrTopRibPropagation propagation, 
                         end.contactType, end.isLinkConfused);
   }
 
-  const int level = GetKroLevel(GetSoftwareConfiguration(), "");
   VyrCell *track = nullptr, *link = nullptr, *upperLink = nullptr;
   VyrVertex* const vertex = GetSupportContact(side, support, track);
   int type = 0;
   bool isConfused = false;
   if (vertex) {
-    const bool asksBeyond = MustAskBeyondLink(GetMacroTool(), support, level);
+    const bool asksBeyond = MustAskBeyondLink(GetMacroTool(), support, GetSoftwareConfiguration());
     link = SupportBrdrContact(side, supp, vertex, asksBeyond ? &upperLink : nullptr, support);
     auto* const trackEdge = VyrAs<VyrEdge>(track);
-    const bool mayBeConfused = !link && trackEdge && supportCell && supportCell->GetDimension() == 2 &&
-                               supp->GetSupportType() == 1 &&
-                               level >= VyrKroVersionLevel_Fillet_ContinuePropagAfterConfusion;
+    const bool mayBeConfused =
+        !link && trackEdge && supportCell && supportCell->GetDimension() == 2 && supp->GetSupportType() == 1 &&
+        VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_ContinuePropagAfterConfusion);
     if (mayBeConfused) {
       link = LinkThroughConfusedEdge(*this, support, trackEdge, vertex);
       isConfused = link;
@@ -120,8 +120,9 @@ void VyrTopRibNuplet::GetSupContact(int side, VyrTopRibPropagation propagation, 
   contact->Set(vertex, link, track, supportCell, type, isConfused);
   contact->SetUpperLinkCell(upperLink);
 
-  const bool isTemporary =
-      link && level < VyrKroVersionLevel_Fillet_SupContactBuffer && link->CanBeChangedIn(GetCreationBody());
+  const bool isTemporary = link &&
+                           !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_SupContactBuffer) &&
+                           link->CanBeChangedIn(GetCreationBody());
   if (isTemporary) return;
   end.isLinkConfused = isConfused;
   end.contactType = type;
@@ -146,7 +147,6 @@ VyrCell* VyrTopRibNuplet::SupportBrdrContact(int, VyrTopRibSupport* support, Vyr
   if (VyrIsMissing({support, vertex, GetMacroTool()})) return nullptr;
   VyrCell* const supportCell = support->GetSuppCell();
   if (!supportCell) return nullptr;
-  const int level = GetKroLevel(GetSoftwareConfiguration(), "");
   VyrTopologicalOperator& op = GetMacroTool()->GetTopologicalOperator();
   int count = 0;
   VyrCell* link = AdvGetCellSupport(&op, vertex, supportCell, &count, upperLinkCell, GetCreationBody());
@@ -162,11 +162,13 @@ VyrCell* VyrTopRibNuplet::SupportBrdrContact(int, VyrTopRibSupport* support, Vyr
       for (int i = 1; i <= 2 && !link; ++i) {
         if (GetTool()->IsGoodLinkCell(carriers[i])) link = carriers[i], other = carriers[3 - i];
       }
-      if (!link && level >= VyrKroVersionLevel_Fillet_R19SP6) GetGoodAndBadCutCells(carriers, link, other);
+      if (!link && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_R19SP6))
+        GetGoodAndBadCutCells(carriers, link, other);
       auto* const face = VyrAs<VyrFace>(supportCell);
       auto* const edge = VyrAs<VyrEdge>(other);
       const bool isConfused = support->GetSolType() & VyrTopRibSupport::kConfused;
-      if (face && edge && (!isConfused || level < VyrKroVersionLevel_Fillet_R20SP5)) {
+      if (face && edge &&
+          (!isConfused || !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_R20SP5))) {
         op.UnsetCutting(face, edge, 2, vertex);
       }
       if (!link && !other) GetGoodAndBadCutCellsWithParting(carriers, link, other);
@@ -177,7 +179,7 @@ VyrCell* VyrTopRibNuplet::SupportBrdrContact(int, VyrTopRibSupport* support, Vyr
   try {
     return vertex->IsBounding(supportCell) ? vertex : nullptr;
   } catch (const VyrError&) {
-    if (level < VyrKroVersionLevel_Fillet_KeepFeature_ErrHandling) throw;
+    if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_KeepFeature_ErrHandling)) throw;
     return nullptr;
   }
 }

@@ -1,6 +1,5 @@
 #include <numeric>
 
-#include "RibVersionSwitches.h"
 #include "TopoUtilitiesForLight.h"
 #include "TrackParams.h"
 #include "VertexGaps.h"
@@ -100,7 +99,7 @@ VyrTopRibNuplet::Inclusion VyrTopRibNuplet::IsPointIncludedOnTrack(VyrXParam& po
   VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
   Inclusion result;
   if (!geoNuplet_) {
-    if (!VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_R19SP3, configuration, "")) VyrKronull();
+    if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R19SP3)) VyrKronull();
     return result;
   }
   VyrGeometry* const track = geoNuplet_->GetTrack(support - 1);
@@ -141,10 +140,10 @@ VyrTopRibNuplet::Inclusion VyrTopRibNuplet::IsPointIncludedOnTrack(VyrXParam& po
     } else {
       const std::unique_ptr<VyrInclusionPtCrv> inclusion(
           VyrCreateInclusion(GetFactory(), configuration, place, curve, tolerance));
-      if (VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_NewNotches_Two, configuration, "")) {
+      if (VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_NewNotches_Two)) {
         const VyrCrvLimits limits = GetTrackLimits(*this, support, curve, curve, useEndParams);
         VyrMassProperties1D measure(configuration, curve);
-        const bool isTooShort = VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_R19SP4, configuration, "") &&
+        const bool isTooShort = VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R19SP4) &&
                                 std::abs(measure.GetRoughLengthFromParams(limits.GetLow(), limits.GetHigh())) <=
                                     GetFactory()->GetResolution();
         if (isTooShort) return result;
@@ -183,8 +182,7 @@ bool VyrTopRibNuplet::SolveUnknownParam(std::vector<Inclusion>& inclusions, int 
 void VyrTopRibNuplet::ManageErrorOnInclusion(const VyrSupContact* contacts, std::vector<Inclusion>& inclusions,
                                              int reference, int side) {
   VyrTopRibGeoNuplet& solution = *GetGeoNuplet();
-  const bool isHermetic =
-      VyrTopCheckRibVersion(VyrKroVersionLevel_BlendRibbon_Hermetisation_3, GetSoftwareConfiguration(), "");
+  const bool isHermetic = VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_BlendRibbon_Hermetisation_3);
   const auto isLinked = [&](int i) {
     const VyrCell* const link = contacts[i - 1].GetLinkCell();
     if (!isHermetic) return link != nullptr;

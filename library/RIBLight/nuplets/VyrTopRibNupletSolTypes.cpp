@@ -1,6 +1,5 @@
 #include "CellGaps.h"
 #include "CellSupports.h"
-#include "RibVersionSwitches.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrAutoIntersectionPCrv.h"
@@ -89,7 +88,7 @@ bool VyrTopRibNuplet::IsSolOkOnSupport(int, int otherType, int ownType) const {
   constexpr int kConfusedOnBorder = Support::kConfused | Support::kOnBorder;
   if (otherType & ownType) return true;
   if (ownType == Support::kOnBorder || ownType == kConfusedOnBorder || otherType == Support::kOnBorder) return true;
-  if (!VyrTopCheckRibVersion(VyrKroVersionLevel_Ribbon_SolOKOnSupport, GetSoftwareConfiguration(), "")) return false;
+  if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Ribbon_SolOKOnSupport)) return false;
   return ownType == Support::kConfused || otherType == Support::kConfused || otherType == kConfusedOnBorder;
 }
 

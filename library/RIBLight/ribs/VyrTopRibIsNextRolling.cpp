@@ -137,8 +137,8 @@ bool VyrTopRibIsNextRollingSmooth(VyrTopRib* rib, VyrCell* cell1, VyrCell* cell2
     orientation = side1 != side2 ? 1 : -1;
     return true;
   }
-  if (!edge->IsBounding(face1) && GetKroLevel(configuration, "Fillet_SymetricGapMaxConnectCandidates") >=
-                                      VyrKroVersionLevel_Fillet_SymetricGapMaxConnectCandidates) {
+  if (!edge->IsBounding(face1) &&
+      VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_SymetricGapMaxConnectCandidates)) {
     return false;
   }
   if (vertex) return IsSmoothAt(configuration, edge, vertex, face1, face2, orientation);

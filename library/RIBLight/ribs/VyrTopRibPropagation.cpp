@@ -24,6 +24,7 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
+#include "VyrIsBetweenLevels.h"
 #include "VyrIsMissing.h"
 #include "VyrKroActivateDebug.h"
 #include "VyrKroOutput.h"
@@ -50,12 +51,10 @@ constexpr int kMostRepeats = 64;
 // From this level on the search for candidates ends at one that is equivalent to the support already left. Some
 // service packs before it have the change as well.
 bool EndsAtEquivalentCandidate(VyrSoftwareConfiguration* configuration) {
-  const int level = GetKroLevel(configuration, "");
-  const auto isBetween = [level](int first, int last) { return level >= first && level <= last; };
-  return level >= VyrKroVersionLevel_LoopTerminateOnCandidateSupportEquivalence ||
-         isBetween(VyrKroVersionLevel_KroR25SP4HF5, VyrKroVersionLevel_KroR25SP4HF10) ||
-         isBetween(VyrKroVersionLevel_KroR25SP6HF1, VyrKroVersionLevel_KroR25SP6HF10) ||
-         isBetween(VyrKroVersionLevel_KroR26SP4HF1, VyrKroVersionLevel_KroR26SP6HF10);
+  return VyrIsAtLevel(configuration, VyrKroVersionLevel_LoopTerminateOnCandidateSupportEquivalence) ||
+         VyrIsBetweenLevels(configuration, VyrKroVersionLevel_KroR25SP4HF5, VyrKroVersionLevel_KroR25SP4HF10) ||
+         VyrIsBetweenLevels(configuration, VyrKroVersionLevel_KroR25SP6HF1, VyrKroVersionLevel_KroR25SP6HF10) ||
+         VyrIsBetweenLevels(configuration, VyrKroVersionLevel_KroR26SP4HF1, VyrKroVersionLevel_KroR26SP6HF10);
 }
 
 // A coarse propagation has come far enough: the nuplet is out of its supports, or touches a cell beyond them.

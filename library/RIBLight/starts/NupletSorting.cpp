@@ -1,16 +1,14 @@
 #include "NupletSorting.h"
 
-#include "RibVersionSwitches.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrEnvironment.h"
 #include "VyrFace.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrNurbsSurface.h"
 #include "VyrRibMultiInitManager.h"
-#include "VyrSoftwareConfiguration.h"
 #include "VyrTopRib.h"
 #include "VyrTopRibDetermineInitNupletList.h"
 #include "VyrTopRibMacroTool.h"
@@ -115,8 +113,7 @@ private:
       TakeUnknown(nuplet, i);
     }
     if (inFound_ && IsOutOnSomeSupport(nuplet) &&
-        VyrTopCheckRibVersion(VyrKroVersionLevel_FilletFaceFace_NonConnectedInit, configuration_,
-                              "SortInAndOutNuplets")) {
+        VyrIsAtLevel(configuration_, VyrKroVersionLevel_FilletFaceFace_NonConnectedInit)) {
       Cut(i, false);
     }
   }
@@ -185,7 +182,7 @@ bool CanGoOn(VyrTopRib& rib, int direction, VyrTopRibNuplet& nuplet, VyrSoftware
   VyrTopRibNupletCand* const candidates =
       rib.GetSupportCandidates(direction, VyrTopRibPropagationNormal, &nuplet, false);
   if (!candidates || !candidates->HasCandidate()) return false;
-  return !VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_LongPropagation_Three, configuration, "CutInitIfNecessary") ||
+  return !VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_LongPropagation_Three) ||
          nuplet.HasNewCandidates(direction, VyrTopRibPropagationNormal) || !nuplet.IsSortOfBlendNuplet();
 }
 
@@ -197,9 +194,8 @@ bool MustCut(const VyrRawCollPV& list, int lastIn, int index, int end, VyrSoftwa
   const bool isNextFound = next <= end;
   const bool goesOn = (before && CanGoOn(rib, 1, *before, configuration)) ||
                       (isNextFound && CanGoOn(rib, -1, *GetNuplet(list, next), configuration));
-  return VyrTopCheckRibVersion(VyrKroVersionLevel_FilletFaceFace_NonConnectedInit, configuration, "CutInitIfNecessary")
-             ? isNextFound && goesOn
-             : !isNextFound || goesOn;
+  return VyrIsAtLevel(configuration, VyrKroVersionLevel_FilletFaceFace_NonConnectedInit) ? isNextFound && goesOn
+                                                                                         : !isNextFound || goesOn;
 }
 }  // namespace
 
@@ -210,8 +206,7 @@ void CutInitIfNecessary(VyrFilletPaquage* packages, const VyrRawCollPV& list, in
   const bool isDecided = !rib || lastIn < 0 || lastIn >= index;
   if (isDecided ? !forceCut : !MustCut(list, lastIn, index, end, configuration, nonOutIsIn, *rib)) return;
   inFound = unknownSeen = false;
-  if (configuration && VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_NewInitialisationOfShiftedTracks, configuration,
-                                             "CutInitIfNecessary")) {
+  if (configuration && VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_NewInitialisationOfShiftedTracks)) {
     supportInOrConfused = 0;
   }
   packages[++lastPackage] = StartPackage(index);
@@ -289,7 +284,7 @@ private:
   void Split(const VyrFilletPaquage* packages, int lastPackage, int target) {
     if (!packages) return;
     const VyrListPtrVyrTopRibNuplet whole = lists_.GetList(target);
-    if (!VyrTopCheckRibVersion(VyrKroVersionLevel_FilletFaceFace_NonConnectedInit, configuration_, "SortNupletLists")) {
+    if (!VyrIsAtLevel(configuration_, VyrKroVersionLevel_FilletFaceFace_NonConnectedInit)) {
       --lastPackage;
     }
     bool isFirst = true;
@@ -364,10 +359,7 @@ public:
   }
 
 private:
-  bool IsAtLevel(int level) const {
-    return VyrTopCheckRibVersion(level, rib_.GetMacroTool()->GetSoftwareConfiguration(),
-                                 "VyrDraftInit::InitialSolutionAnalysis");
-  }
+  bool IsAtLevel(int level) const { return VyrIsAtLevel(rib_.GetMacroTool()->GetSoftwareConfiguration(), level); }
 
   static bool IsOnNurbs(const VyrTopRibNuplet& nuplet) {
     const auto* const face = VyrAs<VyrFace>(nuplet.GetSupp(1)->GetSuppCell());
@@ -459,8 +451,7 @@ void CreateResultingNuplets(int direction, VyrTopRibTool* tool, VyrTopRibSupport
   nuplet->ComputeNuplets(direction, lists, nullptr);
 
   VyrTopRibMacroTool* const macroTool = tool->GetMacroTool();
-  if (macroTool && VyrTopCheckRibVersion(VyrKroVersionLevel_Fillet_UseConfusedInit,
-                                         macroTool->GetSoftwareConfiguration(), "CreateResultingNuplets")) {
+  if (macroTool && VyrIsAtLevel(macroTool->GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_UseConfusedInit)) {
     useConfused = useConfused || macroTool->UseConfusedInits();
   }
   VyrTopRibDetermineInitNupletList(nuplet->GetSolType(0, nullptr), &lists, &firstInits, &lastInits, useConfused);

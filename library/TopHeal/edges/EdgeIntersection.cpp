@@ -76,7 +76,7 @@ void EdgeIntersection::HealSharp() {
   if (edge_.IsSharpHealingSkipped()) return;
   trials_.nbCurves = RunSharpIntersection();
 
-  const bool takesAnyNumber = run_.simplificationMode != 0 && run_.level >= VyrKroVersionLevel_XSimplif_R28SP1;
+  const bool takesAnyNumber = run_.simplificationMode != 0 && run_.IsAtLevel(VyrKroVersionLevel_XSimplif_R28SP1);
   if (trials_.nbCurves != 1 && !(run_.flexibleMode && trials_.nbCurves > 1) && !takesAnyNumber) {
     ++trials_.nbFailed;
     edge_.Trace("\nHealSharp : pas de courbe trouvee pour l'edge ");
@@ -170,7 +170,8 @@ void EdgeIntersection::CompleteExitParams(bool& noStart, bool& noEnd, bool& isHe
   if (!noStart) healed_.params[0] = intersection_->GetExitPoint(0);
   if (!noEnd) healed_.params[1] = intersection_->GetExitPoint(1);
   if (!noStart && !noEnd) {
-    if (!IsWholeLoop(*exits) || edge_.faceSides_ || run_.level < VyrKroVersionLevel_FlexPlus_R27SP1_MultiSols) return;
+    if (!IsWholeLoop(*exits) || edge_.faceSides_ || !run_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R27SP1_MultiSols))
+      return;
     // Two arcs join the ends: the sides of the faces tell which one is meant.
     edge_.ComputeFaceSides();
     if (++trials_.count > kMostAttempts) edge_.ThrowInvalidInput();
@@ -349,8 +350,8 @@ void EdgeIntersection::HoldFlexibleDomain() {
 
 void EdgeIntersection::HoldDomainAroundGuides(double leastMargin) {
   if (VyrIsMissing({intersection_.get(), sides_[0].face, sides_[1].face, sides_[0].surface, sides_[1].surface})) return;
-  const bool hasGuideMode = (run_.simplificationMode != 0 && run_.level >= VyrKroVersionLevel_XSimplif_R28SP1) ||
-                            run_.level >= VyrKroVersionLevel_TopHeal_R27SP3_HoldDom ||
+  const bool hasGuideMode = (run_.simplificationMode != 0 && run_.IsAtLevel(VyrKroVersionLevel_XSimplif_R28SP1)) ||
+                            run_.IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP3_HoldDom) ||
                             (VyrKroDebugAvailable() && VyrGetEnv("VyrTopHeal_HoldDom") == std::string_view("Yes"));
   if (!edge_.gaps_.greatestTangent || !edge_.gaps_.leastTangent) edge_.ComputeGaps();
   const double gap = std::max(edge_.gaps_.leastTangent.value_or(0), 5 * run_.resolution);

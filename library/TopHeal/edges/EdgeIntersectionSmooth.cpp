@@ -141,7 +141,7 @@ void EdgeIntersection::TakeTangentCurve(int initAtStart, int initAtEnd) {
   if (trials_.nbFailed != 0 || VyrIsMissing({healed_.curve})) return;
 
   const bool choosesSides =
-      edge_.chain_.Size() != 0 || run_.flexibleMode || run_.level >= VyrKroVersionLevel_Fillet_R17SP5;
+      edge_.chain_.Size() != 0 || run_.flexibleMode || run_.IsAtLevel(VyrKroVersionLevel_Fillet_R17SP5);
   if (sides_[0].surface == sides_[1].surface && choosesSides) {
     edge_.ChooseSameSurfacePCurves();
   } else {

@@ -55,15 +55,15 @@ bool EdgeLaydown::CanBeLaidDown() {
 
 void EdgeLaydown::ComputeLaydownCurve() {
   if (!CanBeLaidDown()) return;
-  const bool takesOneSurface = run_.level >= VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace;
+  const bool takesOneSurface = run_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace);
   if (!takesOneSurface && (edge_.IsFreeBorder() || sides_[0].surface == sides_[1].surface)) edge_.ThrowInvalidInput();
   const bool isOnSeam = sides_[0].surface == sides_[1].surface && !edge_.IsFreeBorder() &&
                         (sides_[0].face->IsNotOfKind1() || sides_[1].face->IsNotOfKind1()) &&
-                        run_.level >= VyrKroVersionLevel_FlexiblePlus_R30SP2_Laydown;
+                        run_.IsAtLevel(VyrKroVersionLevel_FlexiblePlus_R30SP2_Laydown);
   if (sides_[0].surface == sides_[1].surface && !isOnSeam) return ComputeLaydownSimCurve();
   const bool isPlaneWithCylinder = (sides_[0].face->IsPlane() && sides_[1].face->IsCylinder()) ||
                                    (sides_[0].face->IsCylinder() && sides_[1].face->IsPlane());
-  if (run_.crt != 0 && run_.level >= VyrKroVersionLevel_FlexPlus_R31SP2_ConfLaydownCRT && isPlaneWithCylinder) {
+  if (run_.crt != 0 && run_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R31SP2_ConfLaydownCRT) && isPlaneWithCylinder) {
     return ComputeLaydownConfusion();
   }
 
@@ -242,7 +242,7 @@ EdgeLaydown::LaidCurve EdgeLaydown::ChooseCylinderLaydown(const LaidCurve& first
   VyrGeoFactory* const factory = edge_.GetContainer()->GetFactory();
   const double radius = cylinder->GetRadius();
   if (radius < 0.5 * run_.resolution) edge_.ThrowInvalidInput();
-  const bool isSmall = radius < 10 * run_.resolution && run_.level >= VyrKroVersionLevel_FlexPlus_R31SP2_CylMinRad;
+  const bool isSmall = radius < 10 * run_.resolution && run_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R31SP2_CylMinRad);
   if (isSmall) {
     const VyrSurParam middles[2] = {GetMiddleOf(*first.pcurve, first.limits),
                                     GetMiddleOf(*second.pcurve, second.limits)};

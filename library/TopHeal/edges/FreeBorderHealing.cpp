@@ -51,7 +51,7 @@ bool FreeBorderHealing::HealForFreeBorderCases() {
       return healed_.isDone;
     }
     if (!given_.isForced) return healed_.isDone;
-    if (run_.level >= VyrKroVersionLevel_TopHeal_R25SP1 && (!guides_[0] || (!guides_[1] && given_.curve))) {
+    if (run_.IsAtLevel(VyrKroVersionLevel_TopHeal_R25SP1) && (!guides_[0] || (!guides_[1] && given_.curve))) {
       VyrKroOutput::GetOut() << "\nVyrTopHealEdge::HealForFreeBorderCases sans StGP ou sans EnGP\n";
       return healed_.isDone = healed_.curve != nullptr;
     }
@@ -89,7 +89,7 @@ void FreeBorderHealing::MoveFreeBorderPCurve() {
   if (VyrIsMissing({own, sides_[0].surface})) return;
   const VyrMathTransformation2D map(GetFrame(own->EvalSurParam(ends[0]), own->EvalSurParam(ends[1])),
                                     GetFrame(guides_[0]->params[0], guides_[1]->params[0]));
-  if (run_.level < VyrKroVersionLevel_FlexPlus_R26SP3_FreeBorder) {
+  if (!run_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP3_FreeBorder)) {
     const VyrEdgeCurve* const curve = sides_[0].face->IsFlexible() ? healed_.curve : edge_.edgeCurve_;
     VyrPCurve* const source = curve ? curve->GetPCurve(sides_[0].surface) : nullptr;
     if (VyrIsMissing({source})) return;

@@ -276,7 +276,7 @@ void VyrTopHealEdge::GetEndSurParamsPoint(const VyrTopHealEndRecord* record, Vyr
   if (IsFreeBorder()) return;
   if (sides_[1].surface) {
     point = point + (sides_[1].surface->EvalPoint(record->params[1]) - point) * 0.5;
-  } else if (run_.level < VyrKroVersionLevel_TopHeal_R26SP4_1) {
+  } else if (!run_.IsAtLevel(VyrKroVersionLevel_TopHeal_R26SP4_1)) {
     VyrKronull();
   }
 }
@@ -468,7 +468,7 @@ void VyrTopHealEdge::CopyHealedCurveFrom(VyrTopHealEdge* edge, bool sameDirectio
   healed_.orientation = sameDirection ? edge->healed_.orientation : -edge->healed_.orientation;
   healed_.params[0] = edge->healed_.params[0];
   healed_.params[1] = edge->healed_.params[1];
-  if (!sameDirection && run_.level >= VyrKroVersionLevel_XSimplif_R26SP4_HealedCrvPar) {
+  if (!sameDirection && run_.IsAtLevel(VyrKroVersionLevel_XSimplif_R26SP4_HealedCrvPar)) {
     std::swap(healed_.params[0], healed_.params[1]);
   }
   healed_.relativeOrientation = edgeCurveOrientation_ * healed_.orientation;

@@ -160,7 +160,7 @@ void VyrTopHealEdge::ComputeHealedPoecOnFreeBorder(VyrTopOpVertex* vertex) {
   }
   VyrPointOnEdgeCurve*& healed = healed_.poecs[!IsStartVertex(vertex)];
   const VyrTopHealVertex* const end = VyrCastToHealVertex(vertex);
-  if (healed && run_.level >= VyrKroVersionLevel_TopHeal_R29SP1_Extrapol && end && end->HasBorderPoint()) return;
+  if (healed && run_.IsAtLevel(VyrKroVersionLevel_TopHeal_R29SP1_Extrapol) && end && end->HasBorderPoint()) return;
   const PresentCurves present = GetPresentCurves();
   if (VyrIsMissing({present.curve, present.pcurves[0]})) return;
   VyrCrvParam at;
@@ -259,7 +259,7 @@ void VyrTopHealEdge::AlignEndSurParamOnSeam(VyrTopOpVertex* vertex, VyrTopHealEn
 // ---- Short edges
 
 void VyrTopHealEdge::SpreadCloseTargetPoints() {
-  if (targetPointsDistance_ || run_.level < VyrKroVersionLevel_TopHeal_AvoidInvalidElt) return;
+  if (targetPointsDistance_ || !run_.IsAtLevel(VyrKroVersionLevel_TopHeal_AvoidInvalidElt)) return;
   if (healed_.isDone || !IsInitialized()) ThrowBadTopology();
   VyrTopHealVertex* const ends[2] = {VyrCastToHealVertex(ends_[0].vertex), VyrCastToHealVertex(ends_[1].vertex)};
   if (VyrIsMissing({ends[0], ends[1]})) return;
@@ -271,7 +271,7 @@ void VyrTopHealEdge::SpreadCloseTargetPoints() {
   }
   const VyrMathVector before = places[1] - places[0], after = targets[1] - targets[0];
   targetPointsDistance_ = after.Norm();
-  const double least = run_.level >= VyrKroVersionLevel_TopHeal_R27SP2_SmallEdges ? 2 : 1.1;
+  const double least = run_.IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP2_SmallEdges) ? 2 : 1.1;
   const bool isTurned = IsTurned(before, after);
   if (!isTurned && *targetPointsDistance_ >= least * run_.resolution) return;
 
@@ -303,7 +303,7 @@ bool VyrTopHealEdge::CanMoveTarget(VyrTopHealVertex& vertex) {
 void VyrTopHealEdge::FreezeEnds(VyrTopHealVertex* const (&ends)[2]) {
   VyrTopHealContainer* const container = VyrGetHealContainer(this);
   for (VyrTopHealVertex* const end : ends) {
-    if (run_.level >= VyrKroVersionLevel_TopHeal_R27SP3_SmallFreeze) {
+    if (run_.IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP3_SmallFreeze)) {
       end->Freeze();
       continue;
     }

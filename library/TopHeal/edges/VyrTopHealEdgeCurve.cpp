@@ -48,7 +48,7 @@ void VyrTopHealEdge::ComputeHealedCurve() {
       intersection.InvalidateSharpCurve(true);
     }
   } catch (const VyrError&) {
-    if (run_.level < VyrKroVersionLevel_Fillet_R19SP4) throw;
+    if (!run_.IsAtLevel(VyrKroVersionLevel_Fillet_R19SP4)) throw;
     GiveUpHealedCurve();
   }
   if (trials_.nbFailed == 0) return;
@@ -96,7 +96,7 @@ bool VyrTopHealEdge::CanHealWithoutGuide() {
 
 void VyrTopHealEdge::GiveUpHealedCurve() {
   ++trials_.nbFailed;
-  if (!run_.flexibleMode && run_.level >= VyrKroVersionLevel_TopHeal_R27SP3_SmallFreeze) FreeUnusedGeom();
+  if (!run_.flexibleMode && run_.IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP3_SmallFreeze)) FreeUnusedGeom();
   if (!healed_.isShared) RemoveOwnCurve(healed_.curve);
   healed_.isDone = healed_.isSharp = false;
   ReleaseLater(std::exchange(healed_.curve, nullptr));
@@ -155,12 +155,12 @@ void VyrTopHealEdge::ComputeLaydownCurve() {
 bool VyrTopHealEdge::KeepsFlexibleGeometry() {
   if (!run_.flexibleMode) ThrowInvalidInput();
   if (isExcluded_ || isRedrawn_ || HasSpecialFace()) return false;
-  if (run_.level >= VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace && IsSimplified()) return false;
+  if (run_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace) && IsSimplified()) return false;
   VyrTopHealVertex* const ends[2] = {VyrCastToHealVertex(ends_[0].vertex), VyrCastToHealVertex(ends_[1].vertex)};
   if (VyrIsMissing({ends[0], ends[1]})) return false;
   const bool hasTransfoPoint = ends[0]->HasTransfoPoint() || ends[1]->HasTransfoPoint();
   if (!ends[0]->IsBorderPointAway() && !ends[1]->IsBorderPointAway() && !hasTransfoPoint) return true;
-  if (!IsFreeBorder()) return IsSmooth() && run_.level >= VyrKroVersionLevel_FlexPlus_R26SP3_Filter;
+  if (!IsFreeBorder()) return IsSmooth() && run_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP3_Filter);
   if (hasTransfoPoint || VyrIsMissing({edgeCurve_})) return false;
   for (VyrTopHealVertex* const end : ends) {
     if (!end->IsBorderPointAway()) continue;
@@ -186,7 +186,7 @@ bool VyrTopHealEdge::IsSharpHealingSkipped() {
 bool VyrTopHealEdge::IsHealSmoothInvalidated() {
   if (VyrIsMissing({GetEdge()})) return false;
   if (run_.flexibleMode) return KeepsFlexibleGeometry();
-  if (run_.simplificationMode != 0 && run_.level >= VyrKroVersionLevel_XSimplif_R28SP1) return false;
+  if (run_.simplificationMode != 0 && run_.IsAtLevel(VyrKroVersionLevel_XSimplif_R28SP1)) return false;
   if (VyrIsMissing(
           {sides_[0].face, sides_[1].face, sides_[0].surface, sides_[1].surface, guides_[0].get(), guides_[1].get()}))
     return false;

@@ -59,7 +59,7 @@ void VyrTopHealEdge::WriteInfo() {
   VyrInfoTopEdge* const record = VyrGetHealContainer(this)->CreateInfoTopEdge(GetEdge());
   if (VyrIsMissing({record})) return;
 
-  if (run_.level >= VyrKroVersionLevel_TopHeal_R21SP1 && *gaps_.distance < run_.resolution) {
+  if (run_.IsAtLevel(VyrKroVersionLevel_TopHeal_R21SP1) && *gaps_.distance < run_.resolution) {
     gaps_.greatestTangent = gaps_.leastTangent = gaps_.greatestNormal = 0.0;
   }
   record->SetEdgeGap(*gaps_.distance);
@@ -122,7 +122,7 @@ void VyrTopHealEdge::ComputeTangencyGaps(const ConnectionGaps& gaps) {
   const bool isSmooth = gaps.normals.size() == 1;
   const double tangent = gaps.GetTangent();
   const double greatest = *std::max_element(gaps.greatest.begin(), gaps.greatest.end());
-  const bool dropsNegative = isSmooth || run_.level >= VyrKroVersionLevel_TopHeal_R28SP2_ExtrGap;
+  const bool dropsNegative = isSmooth || run_.IsAtLevel(VyrKroVersionLevel_TopHeal_R28SP2_ExtrGap);
   gaps_.greatestTangent = dropsNegative ? std::max(greatest, 0.0) : greatest;
   gaps_.leastTangent = gaps_.greatestNormal = tangent;
 

@@ -156,10 +156,10 @@ void VyrTopHealEdge::ChoosePCurvesOfResCurve() {
     if (present == other) chosen[i] = other;
     if (present != other && present != chosen[i]) isAmbiguous = true;
   }
-  if (isAmbiguous && run_.level < VyrKroVersionLevel_FlexiblePlus_R30SP1_InputMC) VyrKronull();
+  if (isAmbiguous && !run_.IsAtLevel(VyrKroVersionLevel_FlexiblePlus_R30SP1_InputMC)) VyrKronull();
   VyrCrvLimits limits;
   const auto* const under = isAmbiguous ? VyrAs<VyrEdgeCurve>(given_.curve->GetUnderlyingCurve(limits)) : nullptr;
-  if (under && run_.level >= VyrKroVersionLevel_FlexiblePlus_R30SP1_InputMC) {
+  if (under && run_.IsAtLevel(VyrKroVersionLevel_FlexiblePlus_R30SP1_InputMC)) {
     for (int i = 0; i < 2; ++i) {
       const VyrSurface* const surface = sides_[i].surface;
       chosen[i] = under->GetPCurve(surface);

@@ -109,7 +109,7 @@ double VyrTopHealEdge::GetExtrapolationLength(VyrTopOpVertex* vertex, double rea
     const double distance = given->GetMathPoint().DistanceTo(own->GetMathPoint());
     return distance > least ? least + distance : least;
   }
-  const bool hasBorderPoint = run_.level >= VyrKroVersionLevel_TopHeal_R29SP1_Extrapol && end->HasBorderPoint();
+  const bool hasBorderPoint = run_.IsAtLevel(VyrKroVersionLevel_TopHeal_R29SP1_Extrapol) && end->HasBorderPoint();
   if ((!end->TouchesGivenGeometry() || end->HasInputTargetPoint()) && !hasBorderPoint) {
     if (!end->HasGap()) end->ComputeGap(true, false);
     const double gap = end->IsGapAboveTrigger() ? end->GetGap() : 0;
@@ -279,10 +279,10 @@ void VyrTopHealEdge::ChooseSameSurfacePCurves() {
   }
   PCurvePair pair(*healed_.curve, sides_[0].surface);
   if (VyrIsMissing({pair.first})) return;
-  if (pair.hasMore && (!IsFreeBorder() || run_.level < VyrKroVersionLevel_FlexPlus_R25SP1)) {
+  if (pair.hasMore && (!IsFreeBorder() || !run_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R25SP1))) {
     VyrCrvLimits limits;
     const auto* const under = VyrAs<VyrEdgeCurve>(healed_.curve->GetUnderlyingCurve(limits));
-    if (run_.level < VyrKroVersionLevel_FlexiblePlus_R30SP1_InputMC || !under) ThrowBadTopology();
+    if (!run_.IsAtLevel(VyrKroVersionLevel_FlexiblePlus_R30SP1_InputMC) || !under) ThrowBadTopology();
     pair = PCurvePair(*under, sides_[0].surface);
     if (!pair.first || pair.hasMore) ThrowBadTopology();
   }

@@ -91,7 +91,7 @@ void VyrTopHealEdge::SwitchToHealedPCurve(VyrTopHealFace* healed, int side) {
   if (pcurve && healed_.curve->GetPCurve(surface, pcurve)) {
     // Two p-curves on one surface: the edge lies on a seam.
     if (!HasSoundSeamPCurves()) ThrowBadTopology();
-    const bool isOldStandard = run_.level < VyrKroVersionLevel_Fillet_R17SP5 && !run_.flexibleMode;
+    const bool isOldStandard = !run_.IsAtLevel(VyrKroVersionLevel_Fillet_R17SP5) && !run_.flexibleMode;
     if (!isOldStandard) pcurve = healed_.pcurves[side - 1];
   }
   resultEdge_->SetPCurve(face, pcurve, sideInFace);
@@ -99,13 +99,13 @@ void VyrTopHealEdge::SwitchToHealedPCurve(VyrTopHealFace* healed, int side) {
 
 bool VyrTopHealEdge::HasSoundSeamPCurves() {
   const bool isOnePCurve = healed_.pcurves[0] == healed_.pcurves[1];
-  if (run_.level < VyrKroVersionLevel_Fillet_R17SP5 && !run_.flexibleMode)
+  if (!run_.IsAtLevel(VyrKroVersionLevel_Fillet_R17SP5) && !run_.flexibleMode)
     return sides_[0].surface == sides_[1].surface && isOnePCurve;
   if (sides_[0].surface != sides_[1].surface) return given_.curve != nullptr;
   if (!healed_.isOnSeam && !given_.isTangent && !given_.isIsoparametric) return false;
   if (!isOnePCurve || IsFreeBorder()) return true;
-  if (run_.level < VyrKroVersionLevel_TopHeal_R24SP3) {
-    return run_.level >= VyrKroVersionLevel_Fillet_R19SP4 && given_.curve && !HasSpecialFace();
+  if (!run_.IsAtLevel(VyrKroVersionLevel_TopHeal_R24SP3)) {
+    return run_.IsAtLevel(VyrKroVersionLevel_Fillet_R19SP4) && given_.curve && !HasSpecialFace();
   }
   return given_.curve || HasSpecialFace() ||
          (sides_[0].surface && !sides_[0].surface->IsClosedU() && !sides_[0].surface->IsClosedV());

@@ -25,7 +25,6 @@ VyrTopHealFace::VyrTopHealFace(VyrFace* face, VyrTopHealContainer* container) : 
     if (isoParametricLevel_ == 2) isoParametricLevel_ = 0;
   }
   crtLevel_ = context->GetCRT();
-  level_ = context->GetSoftwareLevel();
 }
 
 VyrTopHealFace::~VyrTopHealFace() = default;

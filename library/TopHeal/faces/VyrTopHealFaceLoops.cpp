@@ -98,7 +98,8 @@ bool VyrTopHealFace::IsFlattenedThreeEdgeLoop(const VyrListPtrVyrTopHealEdge& ed
       isSquare = isSquare && std::abs(std::abs(edge->GetAngleAt(vertex)) - VyrPIBY2) < tolerance;
     }
   }
-  if (!isSmooth && (level_ < VyrKroVersionLevel_TopHeal_R22SP3 || !isSquare)) return false;
+  if (!isSmooth && (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_TopHeal_R22SP3) || !isSquare))
+    return false;
 
   const auto isTangent = [&](const LoopVertex& corner) { return corner.opening < tolerance; };
   const auto isFlat = [&](const LoopVertex& corner) { return isTangent(corner) || VyrPI - corner.opening < tolerance; };

@@ -9,9 +9,9 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrLoop.h"
 #include "VyrTopData.h"
 #include "VyrTopHealCasts.h"
@@ -41,7 +41,6 @@ VyrListPtrVyrLoop RemoveFromLoops(VyrFace* face, VyrEdge* edge) {
 VyrTopHealEdgeSimplifier::VyrTopHealEdgeSimplifier(VyrTopHealContainer* container, VyrTopHealFace* first,
                                                    VyrTopHealFace* second, VyrTopHealEdge* edge)
     : container_(container),
-      level_(container->GetContext()->GetSoftwareLevel()),
       chainFace1_(first),
       chainFace2_(second),
       context_(container->GetContext()),
@@ -76,7 +75,7 @@ void VyrTopHealEdgeSimplifier::AddEdgesOfVertex(VyrTopHealVertex* vertex) {
 
 void VyrTopHealEdgeSimplifier::SetXSimplifMode(int mode) {
   mode_ = mode;
-  reportsGap_ = level_ >= VyrKroVersionLevel_XSimplif_R28SP1_ReportGap;
+  reportsGap_ = VyrIsAtLevel(container_->GetSoftwareConfiguration(), VyrKroVersionLevel_XSimplif_R28SP1_ReportGap);
 }
 
 void VyrTopHealEdgeSimplifier::CheckSimplifiable() {
@@ -145,7 +144,9 @@ void VyrTopHealEdgeSimplifier::OrderChain() {
 
 // Such a chain would end in the middle of a smooth line.
 bool VyrTopHealEdgeSimplifier::RunsSmoothlyIntoNeighbours() {
-  if (mode_ == 0 || mode_ == 2 || level_ < VyrKroVersionLevel_XSimplif_R28SP1) return false;
+  if (mode_ == 0 || mode_ == 2 ||
+      !VyrIsAtLevel(container_->GetSoftwareConfiguration(), VyrKroVersionLevel_XSimplif_R28SP1))
+    return false;
   return endEdge1_->IsLocallySmoothAt(endVertex1_) || endEdge2_->IsLocallySmoothAt(endVertex2_);
 }
 
@@ -306,7 +307,8 @@ void VyrTopHealEdgeSimplifierMF::ChooseKeptEnd() {
   if (endEdge2_->HasSpecialFace()) {
     std::swap(endEdge1_, endEdge2_);
     std::swap(endVertex1_, endVertex2_);
-  } else if (edges_.Size() == 2 || level_ < VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace) {
+  } else if (edges_.Size() == 2 ||
+             !VyrIsAtLevel(container_->GetSoftwareConfiguration(), VyrKroVersionLevel_FlexPlus_R26SP4_SmoothReplace)) {
     ThrowBadTopology();
   }
 }

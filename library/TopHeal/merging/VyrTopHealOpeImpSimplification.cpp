@@ -4,7 +4,7 @@
 
 #include "VyrBody.h"
 #include "VyrErrors.h"
-#include "VyrKroVersionLevels.h"
+#include "VyrIsAtLevel.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealEdge.h"
@@ -104,7 +104,7 @@ void VyrTopHealOpeImp::CheckSimplifiableFaces() {
   for (int i = 1; i <= container_->GetNbHealFaces(); ++i) {
     VyrTopHealFace* const face = container_->GetHealFace(i);
     if (modes_.simplifiesInputFaces && !face->IsFlexible()) continue;
-    if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_R26SP2 && face->IsNotOfKind1()) continue;
+    if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_R26SP2) && face->IsNotOfKind1()) continue;
     const auto [first, isNew] = firstOnSurface.emplace(face->GetSurface(), face);
     if (isNew) continue;
     bool wasThere = false;

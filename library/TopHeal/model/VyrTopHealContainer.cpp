@@ -6,6 +6,7 @@
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrInfoTopObject.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
@@ -41,11 +42,7 @@ constexpr char kLine[] = "\n----------------------------------------------------
 
 VyrTopHealContainer::VyrTopHealContainer(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body, VyrShell* shell,
                                          bool wholeBody, VyrTopHealContext* context)
-    : VyrTopOpContainer(factory, topData, body),
-      shell_(shell),
-      wholeBody_(wholeBody),
-      context_(context),
-      softwareLevel_(GetKroLevel(configuration_, "")) {
+    : VyrTopOpContainer(factory, topData, body), shell_(shell), wholeBody_(wholeBody), context_(context) {
   if (!context) VyrKronull();
   if (VyrKroDebugAvailable()) dumpLevel_ = VyrMathDebug::_integerGetEnv("VyrTopHeal_Dump", 0);
 }
@@ -411,7 +408,7 @@ void VyrTopHealContainer::SetResultBody(VyrBody* body, VyrSmartBodyDuplicator* d
   resultBody_ = body;
   if (shell_) {
     resultShell_ = GetImageOf(*duplicator, shell_);
-  } else if (wholeBody_ && softwareLevel_ >= VyrTopHealWholeBodyLevel) {
+  } else if (wholeBody_ && VyrIsAtLevel(configuration_, VyrTopHealWholeBodyLevel)) {
     for (VyrShell* const shell : shells_) resultShells_.Append(GetImageOf(*duplicator, shell));
   }
   if (wire_) resultWire_ = GetImageOf(*duplicator, wire_);

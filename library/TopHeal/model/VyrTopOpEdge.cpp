@@ -42,10 +42,7 @@ void DumpPart(VyrTopOpDump& out, const char* name, T* part) {
 }  // namespace
 
 VyrTopOpEdge::VyrTopOpEdge(VyrEdge* edge, VyrTopOpContainer* container)
-    : VyrTopOpObject(container),
-      edge_(edge),
-      edgeCurve_(edge ? edge->GetCurve(&edgeCurveOrientation_) : nullptr),
-      softwareLevel_(GetKroLevel(GetSoftwareConfiguration(), "")) {
+    : VyrTopOpObject(container), edge_(edge), edgeCurve_(edge ? edge->GetCurve(&edgeCurveOrientation_) : nullptr) {
   SetType(VyrTopOpEdgeType);
   if (!edge) VyrKronull();
 }
@@ -353,7 +350,8 @@ bool VyrTopOpEdge::IsLocallySmoothAt(VyrTopOpVertex* vertex) {
   if (isSmooth < 0) {
     if (IsFreeBorder()) {
       ends_[0].isLocallySmooth = ends_[1].isLocallySmooth = 1;
-      if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_R27SP3_LocSmoo) ends_[0].angle = ends_[1].angle = 0.0;
+      if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_TopHeal_R27SP3_LocSmoo))
+        ends_[0].angle = ends_[1].angle = 0.0;
     } else {
       if (VyrIsMissing({sides_[0].face, sides_[1].face})) ThrowBadTopology();
       const double angle = MeasureAngleAt(vertex);

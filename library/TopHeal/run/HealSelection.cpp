@@ -224,7 +224,6 @@ HealSelection::HealSelection(VyrTopHealOpeImp& heal)
       configuration_(heal.configuration_),
       body_(heal.body_),
       shell_(heal.shell_),
-      softwareLevel_(heal.softwareLevel_),
       resolution_(heal.resolution_),
       container_(heal.container_.get()),
       chosen_(heal.chosen_) {}
@@ -270,7 +269,7 @@ void HealSelection::GenGlobalLists_all() {
   if (chosen_.shells.Size() == 1) {
     shell_ = chosen_.shells[1];
     options_.allShells = false;
-    if (softwareLevel_ >= VyrTopHealWholeBodyLevel) container_->SetShell(shell_);
+    if (VyrIsAtLevel(configuration_, VyrTopHealWholeBodyLevel)) container_->SetShell(shell_);
     return GenGlobalLists_c();
   }
   container_->SetShells(chosen_.shells);
@@ -307,8 +306,8 @@ void HealSelection::KeepEdgesAtSeams() {
 
 void HealSelection::SelectVertices() {
   // A vertex between several shells has no gap of its own; it comes in as the end of an edge.
-  const bool mayTouchShells =
-      options_.allShells && !options_.sketcherMode && softwareLevel_ >= VyrKroVersionLevel_TopHeal_R27SP2_NMF;
+  const bool mayTouchShells = options_.allShells && !options_.sketcherMode &&
+                              VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_R27SP2_NMF);
   for (int i = 1; i <= container_->GetNbHealVertices(); ++i) {
     VyrTopHealVertex* const vertex = container_->GetHealVertex(i);
     if (chosen_.kept.Has(vertex->GetVertex())) {

@@ -59,7 +59,6 @@ HealedTopology::HealedTopology(VyrTopHealOpeImp& heal)
       factory_(heal.factory_),
       configuration_(heal.configuration_),
       body_(heal.body_),
-      softwareLevel_(heal.softwareLevel_),
       resolution_(heal.resolution_),
       container_(heal.container_.get()) {}
 
@@ -78,8 +77,8 @@ void HealedTopology::ComputeNewTopo() {
   if (options_.flexibleMode && !modes_.replacesFrontier && !modes_.wireMode && modes_.crt == 0) HandleSocketCases();
   if (options_.globalHealing) {
     FindFacesRoundPoles();
-    if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_R27SP3_LoopOri) CheckLoopOri(1);
-    if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_R28SP1_Evol1) CheckDegeneratedEdges();
+    if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_R27SP3_LoopOri)) CheckLoopOri(1);
+    if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_R28SP1_Evol1)) CheckDegeneratedEdges();
   }
   SaveSharpnessForFrozenEdges_Ph2();
   RefuseLargerGaps();
@@ -102,7 +101,8 @@ void HealedTopology::ComputeNewTopo() {
 }
 
 void HealedTopology::RefuseLargerGaps() {
-  if (!heal_.debug_.isLight && (heal_.largerGapsLevel_ == 0 || softwareLevel_ < VyrNewestKroLevel)) return;
+  if (!heal_.debug_.isLight && (heal_.largerGapsLevel_ == 0 || !VyrIsAtLevel(configuration_, VyrNewestKroLevel)))
+    return;
   unsigned char isRefused = 0;
   const int count = heal_.CheckIfLargerGapsInResult(isRefused);
   if (heal_.debug_.isLight && count != 0) VyrKroOutput::GetOut() << "\nHT_NbLGG = " << count;
@@ -128,7 +128,7 @@ VyrBody* HealedTopology::SmartDuplicate() {
   VyrBody* const result = heal_.workingBody_ ? heal_.workingBody_ : made.emplace(factory_).Get();
   VyrTopData topData(configuration_, heal_.topData_.GetJournal());
   const std::unique_ptr<VyrSmartBodyDuplicator> duplicator(result->CreateSmartDuplicator(body_, &topData));
-  if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_R22SP3) duplicator->SetOptimizedInCaseOfNoTouch(1);
+  if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_R22SP3)) duplicator->SetOptimizedInCaseOfNoTouch(1);
   duplicator->TransferTouch(1);
   duplicator->SetFullDuplication(1);
   if (options_.flexibleMode && !modes_.replacesFrontier) duplicator->SetNoDuplicationOfLyingCells(1);
@@ -220,7 +220,7 @@ void HealedTopology::SimplifyFaces(void (VyrTopHealFaceSimplifier::*step)()) {
 // ---- Sharpness
 
 void HealedTopology::SaveSharpnessForFrozenEdges_Ph1() {
-  if (softwareLevel_ < VyrKroVersionLevel_Fillet_R19SP4) return;
+  if (!VyrIsAtLevel(configuration_, VyrKroVersionLevel_Fillet_R19SP4)) return;
   for (int i = 1; i <= container_->GetNbFrozenAtStartEdges(); ++i) {
     container_->GetFrozenAtStartEdge(i)->ComputeSharpnessIfSmooth();
   }
@@ -236,7 +236,7 @@ void HealedTopology::SaveSharpnessForFrozenEdges_Ph2() {
 
 int HealedTopology::GetLoopOrientation(VyrFace* face, int loop) {
   VyrSoftwareConfiguration* const configuration =
-      softwareLevel_ >= VyrKroVersionLevel_Boolean_SoftwareConfig1 ? configuration_ : nullptr;
+      VyrIsAtLevel(configuration_, VyrKroVersionLevel_Boolean_SoftwareConfig1) ? configuration_ : nullptr;
   const std::unique_ptr<VyrLoopOrientation> orientation(
       CreateLoopOrientationOperator(factory_, configuration, face, face->GetDomain(loop)));
   orientation->Run();
@@ -311,7 +311,8 @@ void HealedTopology::TurnOverFacesOfInvertedEdges() {
 }
 
 int HealedTopology::GetLevel_HandleSockets() {
-  if (softwareLevel_ < VyrKroVersionLevel_FlexiblePlus_R30SP1_Socket || inputs_.faceTransfos.size() != 1) return 0;
+  if (!VyrIsAtLevel(configuration_, VyrKroVersionLevel_FlexiblePlus_R30SP1_Socket) || inputs_.faceTransfos.size() != 1)
+    return 0;
   VyrTopHealFace* const face = VyrCastToHealFace(container_->GetObjectOfCell(inputs_.faceTransfos.front().face));
   return face && face->IsPlane();
 }
@@ -340,7 +341,8 @@ void HealedTopology::CheckShellOrientation() {
     return;
   }
   if (modes_.isoParametricLevel != 1) ThrowBadTopology();
-  if (!hasVolume && softwareLevel_ < VyrKroVersionLevel_FlexPlus_R26SP3_FreeBorderReverse) ThrowBadTopology();
+  if (!hasVolume && !VyrIsAtLevel(configuration_, VyrKroVersionLevel_FlexPlus_R26SP3_FreeBorderReverse))
+    ThrowBadTopology();
   ReverseShell(shell);
 }
 

@@ -50,7 +50,6 @@ VyrTopHealOpeImp::VyrTopHealOpeImp(VyrGeoFactory* factory, VyrTopData* topData, 
       body_(body),
       shell_(shell),
       configuration_(topData_.GetSoftwareConfiguration()),
-      softwareLevel_(GetKroLevel(configuration_, "")),
       options_(context_->GetOptions()),
       modes_(context_->GetModes()) {
   options_.allShells = allShells;

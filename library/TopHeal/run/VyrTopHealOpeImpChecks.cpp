@@ -103,7 +103,7 @@ void VyrTopHealOpeImp::ThrowForDelayedErrors() {
 
 void VyrTopHealOpeImp::CheckIfLargerGapsInResult_avt() {
   if (!options_.globalHealing || options_.sketcherMode) return;
-  const bool splitsGaps = debug_.isOn || softwareLevel_ >= VyrKroVersionLevel_TopHeal_R27SP2_GapR;
+  const bool splitsGaps = debug_.isOn || VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_R27SP2_GapR);
   const auto measureVertex = [&](VyrTopHealVertex* vertex) {
     VyrVertex* const cell = vertex->GetVertex();
     VyrShell* const shell = GetInputShellOf(*container_, cell);
@@ -371,8 +371,8 @@ int VyrTopHealOpeImp::CheckFlexibleResults(VyrListPtrVyrVertex& newVertices, Vyr
     }
     const bool takesLaydown = modes_.isoParametricLevel != 2 || own <= 1.1 * r;
     if (takesLaydown && isSmall && vertex->HasLaydownEdge()) return true;
-    return softwareLevel_ >= VyrKroVersionLevel_FlexPlus_R29SP2_ChkRes && isSmall && vertex->HasEdgeWithFlexData() &&
-           vertex->CheckFlexibleResult(gaps.after, own);
+    return VyrIsAtLevel(configuration_, VyrKroVersionLevel_FlexPlus_R29SP2_ChkRes) && isSmall &&
+           vertex->HasEdgeWithFlexData() && vertex->CheckFlexibleResult(gaps.after, own);
   };
   const auto hasFailed = [&](VyrTopHealVertex* vertex) {
     FlexibleGaps gaps{0.0, 0.0, r, modes_.gapCreationTolerance};
@@ -416,7 +416,7 @@ int VyrTopHealOpeImp::CheckFlexibleResults(VyrListPtrVyrVertex& newVertices, Vyr
 void VyrTopHealOpeImp::CheckPreproForFlexible() {
   if (!options_.flexibleMode || modes_.wireMode || container_->GetResultBodyIfAny()) ThrowInvalidInput();
   if (shell_ && !VyrTopTools::IsShellAVolume(body_, shell_) &&
-      softwareLevel_ >= VyrKroVersionLevel_FlexPlus_R31SP2_SocketCfg && CheckPreproForLightCfg()) {
+      VyrIsAtLevel(configuration_, VyrKroVersionLevel_FlexPlus_R31SP2_SocketCfg) && CheckPreproForLightCfg()) {
     return;
   }
   std::unordered_set<const VyrTopHealFace*> visited;
@@ -451,7 +451,7 @@ bool VyrTopHealOpeImp::CheckPreproForLightCfg() {
     changed = face;
   }
   if (!changed) return false;
-  if (softwareLevel_ >= VyrKroVersionLevel_FlexPlus_R31SP2_SocketIntLoopCfg && changed->IsOrdered() &&
+  if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_FlexPlus_R31SP2_SocketIntLoopCfg) && changed->IsOrdered() &&
       changed->GetNbLoops() > 1) {
     return false;
   }

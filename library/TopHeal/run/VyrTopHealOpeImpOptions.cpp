@@ -4,8 +4,8 @@
 #include "VyrBody.h"
 #include "VyrErrors.h"
 #include "VyrFiles.h"
+#include "VyrIsAtLevel.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrTopHealCanonicalXMgr.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
@@ -77,7 +77,7 @@ void VyrTopHealOpeImp::CheckOptions() const {
 
 void VyrTopHealOpeImp::OptionInitialization() {
   CheckOptions();
-  context_->SetSoftwareLevel(softwareLevel_);
+  context_->SetSoftwareLevel(GetKroLevel(configuration_, ""));
   if (modes_.wantsErrorBody) modes_.errorDiagnosisLevel = 1;
   if (modes_.crt != 0) {
     // How the result takes faces between folded edges is not known.
@@ -85,9 +85,9 @@ void VyrTopHealOpeImp::OptionInitialization() {
     context_->SetCRT(inputs_.vanishingFaces.Size() ? 200 : 100);
   }
   if (debug_.freezesInput) body_->Freeze();
-  context_->SetSmoothOnly(!options_.sasMode && softwareLevel_ < VyrKroVersionLevel_TopHeal_SharpEdges);
+  context_->SetSmoothOnly(!options_.sasMode && !VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_SharpEdges));
   if (named_.scarEdges.Size()) context_->SetHealSpecifiedEdgesOnly(true);
-  if (softwareLevel_ >= VyrKroVersionLevel_TopHeal_RecupGapStocke) context_->SetRecupGapStocke(true);
+  if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_RecupGapStocke)) context_->SetRecupGapStocke(true);
   if (inputs_.isoParametricEdges.Size()) modes_.isoParametricLevel = 2;
 }
 
@@ -100,7 +100,7 @@ void VyrTopHealOpeImp::DebugInit() {
   debug_.freezesInput = VyrTopHealIsSwitched("VyrTopHeal_ForFreeze");
   if (options_.globalHealing) {
     if (VyrTopHealIsSwitched("VyrTopHeal_LargerGaps") ||
-        softwareLevel_ >= VyrKroVersionLevel_TopHeal_R27SP1_LargerGaps_1) {
+        VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_R27SP1_LargerGaps_1)) {
       largerGapsLevel_ = 1;
     }
     if (largerGapsLevel_ != 0) context_->SetLargerGapsMode(largerGapsLevel_);

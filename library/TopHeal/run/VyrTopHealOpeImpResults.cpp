@@ -217,7 +217,7 @@ bool VyrTopHealOpeImp::CheckGlobalResult() {
   VyrListPtrVyrEdge smoothEdges;
   for (VyrShell* const shell : shells) {
     VyrTopHealContext context;
-    context.SetSoftwareLevel(softwareLevel_);
+    context.SetSoftwareLevel(GetKroLevel(configuration_, ""));
     context.SetHealFreeBorders(options_.healFreeBorders);
     VyrTopHealContainer container(factory_, &topData_, container_->GetResultBody(), shell, false, &context);
     context.SetContainer(&container);

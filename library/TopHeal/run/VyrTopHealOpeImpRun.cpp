@@ -23,9 +23,9 @@
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrGrownShapes.h"
+#include "VyrIsAtLevel.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrPoint.h"
 #include "VyrSurface.h"
 #include "VyrTopHealCanonicalXMgr.h"
@@ -249,7 +249,7 @@ void VyrTopHealOpeImp::RemoveResult() {
   VyrBody* const result = container_->GetResultBodyIfAny();
   SetResult(nullptr);
   if (!result || workingBody_ || result == body_) return;
-  if (softwareLevel_ < VyrKroVersionLevel_TopHeal_R21SP2) return;
+  if (!VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_R21SP2)) return;
   container_->ForgetResult();
   factory_->Remove(result);
 }
@@ -470,7 +470,7 @@ void VyrTopHealOpeImp::ComputeGuides() {
 
 // Vertices with sharp edges decide for the smooth ones around them.
 void VyrTopHealOpeImp::ComputeGuides_std() {
-  const bool queuesEdges = softwareLevel_ >= VyrKroVersionLevel_TopHeal_R28SP1_Evol1;
+  const bool queuesEdges = VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_R28SP1_Evol1);
   const auto computeGuides = [this, queuesEdges](auto forVertices, auto isWanted) {
     const QueuedVertices queued(*container_);
     const QueuedEdges queuedEdges(*container_, queuesEdges);
@@ -683,9 +683,9 @@ void VyrTopHealOpeImp::FreeUnusedGeom() {
   const auto free = [](VyrTopHealEdge* edge) { edge->FreeUnusedGeom(); };
   for (int i = 1; i <= container_->GetNbScarEdges(); ++i) free(container_->GetScarEdge(i));
   for (int i = 1; i <= container_->GetNbFreeEdges(); ++i) free(container_->GetFreeEdge(i));
-  if (softwareLevel_ < VyrKroVersionLevel_TopHeal_R27SP3_SmallFreeze) return;
+  if (!VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_R27SP3_SmallFreeze)) return;
   for (int i = 1; i <= container_->GetNbFrozenEdges(); ++i) free(container_->GetFrozenEdge(i));
-  if (softwareLevel_ < VyrKroVersionLevel_XSimplif_R28SP1) return;
+  if (!VyrIsAtLevel(configuration_, VyrKroVersionLevel_XSimplif_R28SP1)) return;
   for (int i = 1; i <= container_->GetNbState6Edges(); ++i) free(container_->GetState6Edge(i));
 }
 

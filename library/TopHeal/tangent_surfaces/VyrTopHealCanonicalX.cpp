@@ -10,7 +10,6 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrMathBox.h"
 #include "VyrPLine.h"
@@ -44,8 +43,7 @@ const VyrCanonicalSurface& GetCanonical(const VyrSurface* surface) {
 
 VyrTopHealCanonicalX::VyrTopHealCanonicalX(VyrTopHealCanonicalXMgr* manager, VyrTopHealEdge* edge)
     : edge_(edge), manager_(manager) {
-  if (VyrIsMissing({manager, edge})) return;
-  level_ = GetKroLevel(edge->GetSoftwareConfiguration(), "");
+  VyrIsMissing({manager, edge});
 }
 
 VyrTopHealCanonicalX::~VyrTopHealCanonicalX() = default;

@@ -3,7 +3,7 @@
 
 #include "VyrCone.h"
 #include "VyrCylinder.h"
-#include "VyrKroVersionLevels.h"
+#include "VyrIsAtLevel.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
 #include "VyrTopHealCanonicalX.h"
@@ -15,7 +15,8 @@
 // tells whether these touch at all.
 
 bool VyrTopHealCanonicalX::IsDistance(double measured, double expected) const {
-  if (level_ >= VyrKroVersionLevel_FaceReplSurf_R26SP4) return std::abs(measured - expected) <= resolution_;
+  if (VyrIsAtLevel(edge_->GetSoftwareConfiguration(), VyrKroVersionLevel_FaceReplSurf_R26SP4))
+    return std::abs(measured - expected) <= resolution_;
   return std::abs(measured * measured - expected * expected) <= resolution_ * resolution_;
 }
 

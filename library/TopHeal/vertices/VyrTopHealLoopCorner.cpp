@@ -149,7 +149,7 @@ double VyrTopHealLoopCorner::GetCornerGap(bool withEdgeCurves, double* pcurveGap
   constexpr double kUnknownGap = 1000.0;
   if (pcurveGap) *pcurveGap = kUnknownGap;
   if (!isComputed_) {
-    if (run_.level < VyrKroVersionLevel_TopHeal_R21SP1) return kUnknownGap;
+    if (!run_.IsAtLevel(VyrKroVersionLevel_TopHeal_R21SP1)) return kUnknownGap;
     ThrowInvalidInput();
   }
   if (!withEdgeCurves) return GetPCurveGap();
@@ -244,7 +244,7 @@ bool VyrTopHealLoopCorner::RunCrtCorner() {
 }
 
 void VyrTopHealLoopCorner::ChooseLightRun() {
-  const bool isActive = run_.level >= VyrKroVersionLevel_TopHeal_R17SP3 || run_.sasMode;
+  const bool isActive = run_.IsAtLevel(VyrKroVersionLevel_TopHeal_R17SP3) || run_.sasMode;
   if (!isActive || healVertex_->WasCreatedInState4() || healVertex_->NeedsRelimitation()) return;
   VyrTopHealEdge &first = *sides_[0].edge, &second = *sides_[1].edge;
   isLightIsopar_ = first.IsIsoparametric() && second.IsIsoparametric();
@@ -406,12 +406,12 @@ bool VyrTopHealLoopCorner::RunXPCrvPCrv() {
       pendingCase_ = kSharpCase;
       return false;
     }
-    if (nbIntersections_ > 1 && run_.level < VyrKroVersionLevel_Fillet_R19SP3) return false;
+    if (nbIntersections_ > 1 && !run_.IsAtLevel(VyrKroVersionLevel_Fillet_R19SP3)) return false;
     if (nbIntersections_ > kMostIntersections) ThrowBadTopology();
     TakeNearestIntersection(nbIntersections_ > 1 ? &reference : nullptr);
     SetTracePoints();
 
-    const bool isChecked = run_.level >= VyrKroVersionLevel_TopHeal_R17SP3 || run_.sasMode;
+    const bool isChecked = run_.IsAtLevel(VyrKroVersionLevel_TopHeal_R17SP3) || run_.sasMode;
     if (!isChecked || !checksWithTarget_ || IsIntersectionNearVertex()) return true;
     intersection_.reset();
     checksWithTarget_ = false;
@@ -436,7 +436,7 @@ bool VyrTopHealLoopCorner::FindReferencePoint(VyrMathPoint& point) {
     return true;
   }
   const bool canWait =
-      IsAtGivenGeometry() || (run_.simplificationMode != 0 && run_.level >= VyrKroVersionLevel_XSimplif_R28SP1);
+      IsAtGivenGeometry() || (run_.simplificationMode != 0 && run_.IsAtLevel(VyrKroVersionLevel_XSimplif_R28SP1));
   if (!canWait) ThrowBadTopology();
   return false;
 }
@@ -482,7 +482,7 @@ bool VyrTopHealLoopCorner::IsIntersectionNearVertex() {
 }
 
 bool VyrTopHealLoopCorner::FindPointToProject(VyrMathPoint& point) {
-  if (run_.level >= VyrKroVersionLevel_TopHeal_AvoidInvalidElt) {
+  if (run_.IsAtLevel(VyrKroVersionLevel_TopHeal_AvoidInvalidElt)) {
     if (healVertex_->HasTargetPoint()) {
       healVertex_->GetTargetPoint(point);
       return true;
@@ -511,7 +511,7 @@ bool VyrTopHealLoopCorner::RunDistPtPCrv() {
       const std::unique_ptr<VyrDistanceMinPtCrv> distance(VyrCreateDistanceMin(
           GetContainer()->GetFactory(), GetSoftwareConfiguration(), point, side.pcurve, VyrSkillAdvanced));
       if (VyrIsMissing({distance.get()})) return false;
-      if (run_.level >= VyrKroVersionLevel_Fillet_R19SP4) distance->SetLimits(GetSearchLimits(side));
+      if (run_.IsAtLevel(VyrKroVersionLevel_Fillet_R19SP4)) distance->SetLimits(GetSearchLimits(side));
       distance->Run();
       side.distance = distance->GetDistance();
       side.param = distance->GetCurveParam();
@@ -519,7 +519,7 @@ bool VyrTopHealLoopCorner::RunDistPtPCrv() {
     SetTracePoints();
 
     double largest = 100 * run_.resolution;
-    if (run_.level >= VyrKroVersionLevel_Fillet_R18SP3 && healVertex_->HasGap()) {
+    if (run_.IsAtLevel(VyrKroVersionLevel_Fillet_R18SP3) && healVertex_->HasGap()) {
       const double gap = healVertex_->GetGap();
       if (gap > largest || (run_.stepMode && gap > 10 * run_.resolution)) largest += gap;
     }

@@ -22,7 +22,7 @@ void VyrTopHealLoopCorner::FinishFlexible() {
   if (healFace_->IsNotOfKind1()) {
     SnapParamsToSameSide();
     CheckZones();
-  } else if (run_.level >= VyrKroVersionLevel_TopHeal_R29SP2_CloSur &&
+  } else if (run_.IsAtLevel(VyrKroVersionLevel_TopHeal_R29SP2_CloSur) &&
              (sides_[0].edge->IsFreeBorder() || sides_[1].edge->IsFreeBorder())) {
     for (Side& side : sides_) SnapParamToCurveEnd(side);
   }

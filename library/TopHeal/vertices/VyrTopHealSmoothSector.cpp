@@ -6,8 +6,8 @@
 
 #include "VyrExtrapolAndReconvergeSharpCrvSur.h"
 #include "VyrFace.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
 #include "VyrMoveToPole.h"
 #include "VyrShell.h"
@@ -162,7 +162,8 @@ void VyrTopHealSmoothSector::MeetSurface(VyrTopHealFace* face, double length, Vy
   const std::unique_ptr<VyrExtrapolAndReconvergeSharpCrvSur> meeting(VyrCreateExtrapolAndReconvergeSharpCrvSur(
       GetContainer()->GetFactory(), GetSoftwareConfiguration(), surface, param, GetGuideLine(), length));
   if (VyrIsMissing({meeting.get(), context_})) ThrowBadTopology();
-  if (context_->GetSoftwareLevel() >= VyrKroVersionLevel_TopHeal_R22SP1) meeting->AvoidExtrapolatationOnSingularity();
+  if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_TopHeal_R22SP1))
+    meeting->AvoidExtrapolatationOnSingularity();
   const bool isTold = context_->GetDbgMode() && dumpLevel_ > 1;
   if (isTold) PrintLimits("Surface     ", *surface);
   meeting->Run();

@@ -64,7 +64,7 @@ void VyrTopWHealEdge::EvalInputEnd(VyrTopOpVertex* vertex, VyrMathPoint& point) 
 // ---- Healed curve
 
 void VyrTopWHealEdge::SpreadCloseTargetPoints() {
-  if (run_.level < VyrKroVersionLevel_FlexPlus_R27SP3_Wire || collapseIsChecked_) return;
+  if (!run_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R27SP3_Wire) || collapseIsChecked_) return;
   collapseIsChecked_ = true;
   if (!guidePoints_[0] || !guidePoints_[1]) return;
   VyrMathPoint start, end;
@@ -83,7 +83,7 @@ void VyrTopWHealEdge::ComputeHealedCurve() {
     healed_.isDone = true;
     return;
   }
-  if (IsFree() && run_.level >= VyrKroVersionLevel_FlexPlus_R27SP3_AdjSpline &&
+  if (IsFree() && run_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R27SP3_AdjSpline) &&
       !IsEndHealed(*VyrCastToHealObject(ends_[0].vertex)) && !IsEndHealed(*VyrCastToHealObject(ends_[1].vertex))) {
     healed_.curve = GetEdgeCurve();
     return;
