@@ -2,6 +2,7 @@
 
 #include "TopoDebugTools.h"
 #include "VyrBody.h"
+#include "VyrBorderTransfer.h"
 #include "VyrEntryPoint.h"
 #include "VyrEnvironment.h"
 #include "VyrErrors.h"
@@ -21,7 +22,6 @@
 #include "VyrRecordWriter.h"
 #include "VyrReplay.h"
 #include "VyrScratch.h"
-#include "VyrTBHTransfer.h"
 #include "VyrTBHUtilities.h"
 #include "VyrTopBoundaryHomogenize.h"
 #include "VyrTopCoincidentEdgesFinder.h"
@@ -50,8 +50,8 @@ int VyrExtTopBoundaryHomogenize::RunOperator() {
     working.Append(Simplify(body, journals.back().get()));
     copies.push_back(std::make_unique<VyrScratch<VyrBody>>(GetFactory(), working[working.Size()]));
   }
-  const VyrTBHMasters masters(GetFactory(), configuration, working, tolerance_);
-  VyrTBHTransfer(GetFactory(), configuration, working, tolerance_).Run(masters.GetChoices());
+  const VyrBorderMasters masters(GetFactory(), configuration, working, tolerance_);
+  VyrBorderTransfer(GetFactory(), configuration, working, tolerance_).Run(masters.GetChoices());
 
   const VyrKroCheckBehavior lighterChecks(3);
   VyrTopData silent(configuration);

@@ -1,18 +1,18 @@
 #pragma once
-#include "VyrTBHMasters.h"
+#include "VyrBorderMasters.h"
 
 // Gives edges the geometry of their masters, in place: bodies must not share the cells of their borders. An edge then
 // has the very curve of its master, with its image on the edge's own face. Where it meets other edges, all of them end
 // in one place: where they cross on the face. An edge keeps its own geometry when its master has no image there, when
 // it ends at a pole of its surface, or when a corner would be torn apart.
-class VyrTBHTransfer {
+class VyrBorderTransfer {
 public:
-  VyrTBHTransfer(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrListPtrVyrBody& bodies,
-                 double tolerance);
-  ~VyrTBHTransfer();
-  VyrTBHTransfer(const VyrTBHTransfer&) = delete;
-  VyrTBHTransfer& operator=(const VyrTBHTransfer&) = delete;
-  void Run(const VyrAssocTable<VyrTBHMasters::Choice, VyrEdge>& choices);
+  VyrBorderTransfer(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrListPtrVyrBody& bodies,
+                    double tolerance);
+  ~VyrBorderTransfer();
+  VyrBorderTransfer(const VyrBorderTransfer&) = delete;
+  VyrBorderTransfer& operator=(const VyrBorderTransfer&) = delete;
+  void Run(const VyrAssocTable<VyrBorderMasters::Choice, VyrEdge>& choices);
 
 private:
   // The curve that an edge is to have and where it ends there: a new one, or its own for a neighbour.
@@ -29,7 +29,7 @@ private:
     VyrMathPoint GetPoint(int end) const;
   };
 
-  bool MakeCurve(const VyrTBHMasters::Choice& choice, Target& target);
+  bool MakeCurve(const VyrBorderMasters::Choice& choice, Target& target);
   bool EndsAtPole(VyrEdge* edge, const VyrFace* face) const;
   VyrPCurve* MakeImage(VyrPCurve* master, VyrCrvLimits& limits, VyrFace* face);
   // How far a corner may move along a border.

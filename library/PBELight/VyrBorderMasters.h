@@ -7,7 +7,7 @@
 // edge gives way to one that it lies along from end to end. Edges that follow one another without a corner give way
 // together where they can. Those along which most others lie become masters, between equals the one of the earlier
 // body; a master keeps its own geometry.
-class VyrTBHMasters {
+class VyrBorderMasters {
 public:
   struct Choice {
     const VyrTBHCoincidence* coincidence = nullptr;
@@ -17,8 +17,8 @@ public:
     const VyrTBHCoincidence::Side& GetMaster() const { return coincidence->sides[1 - side]; }
   };
 
-  VyrTBHMasters(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrListPtrVyrBody& bodies,
-                double tolerance);
+  VyrBorderMasters(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, const VyrListPtrVyrBody& bodies,
+                   double tolerance);
   const VyrAssocTable<Choice, VyrEdge>& GetChoices() const { return choices_; }
 
 private:

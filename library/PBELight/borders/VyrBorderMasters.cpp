@@ -1,4 +1,4 @@
-#include "VyrTBHMasters.h"
+#include "VyrBorderMasters.h"
 
 #include <algorithm>
 
@@ -21,8 +21,8 @@ VyrVertex* GetVertex(const VyrEdge* edge, int end) {
 
 }  // namespace
 
-VyrTBHMasters::VyrTBHMasters(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
-                             const VyrListPtrVyrBody& bodies, double tolerance)
+VyrBorderMasters::VyrBorderMasters(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                   const VyrListPtrVyrBody& bodies, double tolerance)
     : bodies_(bodies), links_(bodies) {
   FindCoincidences(factory, configuration, tolerance);
   BuildChains();
@@ -32,8 +32,8 @@ VyrTBHMasters::VyrTBHMasters(VyrGeoFactory* factory, VyrSoftwareConfiguration* c
 
 // ---- Coincidences
 
-void VyrTBHMasters::FindCoincidences(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
-                                     double tolerance) {
+void VyrBorderMasters::FindCoincidences(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                        double tolerance) {
   const double resolution = factory->GetResolution();
   VyrTopData silent(configuration);
   VyrHybNewAssembleShell join(factory, &silent, &bodies_, 0);
@@ -55,13 +55,13 @@ void VyrTBHMasters::FindCoincidences(VyrGeoFactory* factory, VyrSoftwareConfigur
   }
 }
 
-bool VyrTBHMasters::IsBetweenFreeBorders(const VyrTBHCoincidence& coincidence) {
+bool VyrBorderMasters::IsBetweenFreeBorders(const VyrTBHCoincidence& coincidence) {
   VyrEdge *const first = coincidence.sides[0].edge, *const second = coincidence.sides[1].edge;
   return first != second && links_.IsFreeEdge(first) && links_.IsFreeEdge(second) &&
          !VyrTBHUtilities::HaveCommonBody(first, second, links_.GetBodiesOfCell());
 }
 
-const std::vector<VyrTBHMasters::Choice>& VyrTBHMasters::GetPartners(const VyrEdge* edge) const {
+const std::vector<VyrBorderMasters::Choice>& VyrBorderMasters::GetPartners(const VyrEdge* edge) const {
   static const std::vector<Choice> none;
   const std::vector<Choice>* const partners = partners_.Find(edge);
   return partners ? *partners : none;
@@ -69,7 +69,7 @@ const std::vector<VyrTBHMasters::Choice>& VyrTBHMasters::GetPartners(const VyrEd
 
 // ---- Chains
 
-void VyrTBHMasters::BuildChains() {
+void VyrBorderMasters::BuildChains() {
   VyrHashTable<VyrEdge> visited;
   for (const auto [edge, partners] : partners_) {
     if (visited.Contains(edge)) continue;
@@ -84,7 +84,7 @@ void VyrTBHMasters::BuildChains() {
 }
 
 // False where the border branches.
-bool VyrTBHMasters::CollectChain(VyrEdge* edge, int end, VyrHashTable<VyrEdge>& visited, Chain& chain) {
+bool VyrBorderMasters::CollectChain(VyrEdge* edge, int end, VyrHashTable<VyrEdge>& visited, Chain& chain) {
   for (VyrVertex* vertex = GetVertex(edge, end); vertex;) {
     VyrListPtrVyrEdge free, smooth;
     VyrTBHUtilities::GetFreeEdgesAtVertex(edge, vertex, free, links_.GetUpwardCells());
@@ -100,7 +100,7 @@ bool VyrTBHMasters::CollectChain(VyrEdge* edge, int end, VyrHashTable<VyrEdge>& 
   return true;
 }
 
-int VyrTBHMasters::GetBodyIndex(VyrEdge* edge) {
+int VyrBorderMasters::GetBodyIndex(VyrEdge* edge) {
   VyrListPtrVyrBody holders;
   links_.IsFreeEdge(edge, &holders);
   return bodies_.Locate(holders[1]);
@@ -124,7 +124,7 @@ struct Candidate {
 
 }  // namespace
 
-void VyrTBHMasters::ChooseForChains() {
+void VyrBorderMasters::ChooseForChains() {
   std::vector<Candidate<int>> candidates;
   for (std::size_t i = 0; i < chains_.size(); ++i) candidates.push_back({static_cast<int>(i), chains_[i].body, {}});
   for (std::size_t i = 0; i < chains_.size(); ++i) {
@@ -149,7 +149,7 @@ void VyrTBHMasters::ChooseForChains() {
   }
 }
 
-const VyrTBHMasters::Choice* VyrTBHMasters::FindMasterIn(const VyrEdge* edge, int chain) const {
+const VyrBorderMasters::Choice* VyrBorderMasters::FindMasterIn(const VyrEdge* edge, int chain) const {
   const Choice* found = nullptr;
   for (const Choice& partner : GetPartners(edge)) {
     const int* const other = chainOfEdge_.Find(partner.GetMaster().edge);
@@ -160,7 +160,7 @@ const VyrTBHMasters::Choice* VyrTBHMasters::FindMasterIn(const VyrEdge* edge, in
   return found;
 }
 
-void VyrTBHMasters::ChooseForEdges() {
+void VyrBorderMasters::ChooseForEdges() {
   std::vector<Candidate<const Choice*>> candidates;
   for (const auto [edge, partners] : partners_) {
     Candidate<const Choice*> candidate{&partners.front(), GetBodyIndex(edge), {}};
@@ -179,7 +179,7 @@ void VyrTBHMasters::ChooseForEdges() {
 }
 
 // An edge keeps its first master, and a master its own geometry.
-void VyrTBHMasters::Choose(VyrEdge* edge, const Choice& choice) {
+void VyrBorderMasters::Choose(VyrEdge* edge, const Choice& choice) {
   VyrEdge* const master = choice.GetMaster().edge;
   if (choices_.Find(edge) || masters_.Contains(edge) || choices_.Find(master)) return;
   choices_.Insert(edge, choice);

@@ -1,4 +1,4 @@
-#include "VyrTBHTransfer.h"
+#include "VyrBorderTransfer.h"
 
 #include "VyrAs.h"
 #include "VyrCurveFoot.h"
@@ -15,26 +15,26 @@
 #include "VyrVertex.h"
 #include "VyrWiden.h"
 
-VyrMathPoint VyrTBHTransfer::Target::GetPoint(int end) const {
+VyrMathPoint VyrBorderTransfer::Target::GetPoint(int end) const {
   return curve->EvalPoint(ends[end]);
 }
 
-VyrTBHTransfer::VyrTBHTransfer(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
-                               const VyrListPtrVyrBody& bodies, double tolerance)
+VyrBorderTransfer::VyrBorderTransfer(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
+                                     const VyrListPtrVyrBody& bodies, double tolerance)
     : factory_(factory),
       configuration_(configuration),
       links_(bodies),
       tolerance_(tolerance),
       resolution_(factory->GetResolution()) {}
 
-VyrTBHTransfer::~VyrTBHTransfer() {
+VyrBorderTransfer::~VyrBorderTransfer() {
   for (VyrCurve* const curve : made_) {
     if (!curve->IsUsed()) factory_->Remove(curve);
   }
 }
 
 template <class Cell>
-VyrListPtr<Cell> VyrTBHTransfer::GetBounded(const VyrCell* cell) {
+VyrListPtr<Cell> VyrBorderTransfer::GetBounded(const VyrCell* cell) {
   VyrListPtr<Cell> cells;
   if (const VyrRawCollPV* const bounded = links_.GetUpwardCells()->Find(cell)) {
     for (void* const one : *bounded) cells.AppendIfAbsent(static_cast<Cell*>(one));
@@ -42,7 +42,7 @@ VyrListPtr<Cell> VyrTBHTransfer::GetBounded(const VyrCell* cell) {
   return cells;
 }
 
-void VyrTBHTransfer::Run(const VyrAssocTable<VyrTBHMasters::Choice, VyrEdge>& choices) {
+void VyrBorderTransfer::Run(const VyrAssocTable<VyrBorderMasters::Choice, VyrEdge>& choices) {
   for (const auto [edge, choice] : choices) {
     Target target;
     if (MakeCurve(choice, target)) replaced_.Insert(edge, target);
@@ -62,7 +62,7 @@ void VyrTBHTransfer::Run(const VyrAssocTable<VyrTBHMasters::Choice, VyrEdge>& ch
 
 // ---- New curves
 
-bool VyrTBHTransfer::MakeCurve(const VyrTBHMasters::Choice& choice, Target& target) {
+bool VyrBorderTransfer::MakeCurve(const VyrBorderMasters::Choice& choice, Target& target) {
   const VyrTBHCoincidence::Side &own = choice.GetOwn(), &master = choice.GetMaster();
   auto* const curve = VyrAs<VyrPCurve>(master.curve);
   const VyrListPtrVyrFace faces = GetBounded<VyrFace>(own.edge), masterFaces = GetBounded<VyrFace>(master.edge);
@@ -92,7 +92,7 @@ bool VyrTBHTransfer::MakeCurve(const VyrTBHMasters::Choice& choice, Target& targ
 }
 
 // Parameters turn round there: a border that moves a little runs past it, and misses its neighbours on the face.
-bool VyrTBHTransfer::EndsAtPole(VyrEdge* edge, const VyrFace* face) const {
+bool VyrBorderTransfer::EndsAtPole(VyrEdge* edge, const VyrFace* face) const {
   VyrCrvParam start, end;
   const VyrPCurve* const curve = edge->GetPCurve(face, 2, nullptr, &start, &end);
   if (!curve) return false;
@@ -114,7 +114,7 @@ bool VyrTBHTransfer::EndsAtPole(VyrEdge* edge, const VyrFace* face) const {
 }
 
 // The master's curve itself on a common surface. The limits become those of the image.
-VyrPCurve* VyrTBHTransfer::MakeImage(VyrPCurve* master, VyrCrvLimits& limits, VyrFace* face) {
+VyrPCurve* VyrBorderTransfer::MakeImage(VyrPCurve* master, VyrCrvLimits& limits, VyrFace* face) {
   VyrSurface* const surface = face->GetSurface();
   if (master->GetSurface() == surface) return master;
   const std::unique_ptr<VyrProjectionCrvSur> projection(
@@ -135,7 +135,7 @@ VyrPCurve* VyrTBHTransfer::MakeImage(VyrPCurve* master, VyrCrvLimits& limits, Vy
 }
 
 // The limits of a face with room for borders that have to go a little beyond it.
-VyrSurLimits VyrTBHTransfer::GetRoom(const VyrFace* face) const {
+VyrSurLimits VyrBorderTransfer::GetRoom(const VyrFace* face) const {
   VyrSurLimits around;
   face->GetParamLimits(around);
   const VyrSurface& surface = *face->GetSurface();
@@ -149,7 +149,7 @@ VyrSurLimits VyrTBHTransfer::GetRoom(const VyrFace* face) const {
   return around;
 }
 
-VyrCrvLimits VyrTBHTransfer::Widen(const VyrCurve& curve, const VyrCrvLimits& limits) const {
+VyrCrvLimits VyrBorderTransfer::Widen(const VyrCurve& curve, const VyrCrvLimits& limits) const {
   const auto move = [&](VyrCrvParam at, int way) {
     at.SetParam(at.GetParam() + way * GetReach() / curve.EvalFirstDerivative(at).Norm());
     return at;
@@ -159,7 +159,7 @@ VyrCrvLimits VyrTBHTransfer::Widen(const VyrCurve& curve, const VyrCrvLimits& li
 
 // ---- Corners
 
-void VyrTBHTransfer::PlaceEnds() {
+void VyrBorderTransfer::PlaceEnds() {
   neighbours_.RemoveAll();
   VyrHashTable<VyrVertex> corners;
   for (const auto [edge, target] : replaced_) {
@@ -180,7 +180,7 @@ void VyrTBHTransfer::PlaceEnds() {
   }
 }
 
-VyrTBHTransfer::Target& VyrTBHTransfer::GetOrCreateTarget(VyrEdge* edge) {
+VyrBorderTransfer::Target& VyrBorderTransfer::GetOrCreateTarget(VyrEdge* edge) {
   if (Target* const known = replaced_.Find(edge)) return *known;
   if (Target* const known = neighbours_.Find(edge)) return *known;
   Target& own = neighbours_[edge];
@@ -189,7 +189,7 @@ VyrTBHTransfer::Target& VyrTBHTransfer::GetOrCreateTarget(VyrEdge* edge) {
   return own;
 }
 
-void VyrTBHTransfer::LetMeet(VyrVertex* vertex, VyrFace* face, VyrEdge* first, VyrEdge* second) {
+void VyrBorderTransfer::LetMeet(VyrVertex* vertex, VyrFace* face, VyrEdge* first, VyrEdge* second) {
   GetOrCreateTarget(first), GetOrCreateTarget(second);
   VyrEdge* const edges[2] = {first, second};
   Target* const targets[2] = {&GetOrCreateTarget(first), &GetOrCreateTarget(second)};
@@ -228,7 +228,7 @@ void VyrTBHTransfer::LetMeet(VyrVertex* vertex, VyrFace* face, VyrEdge* first, V
 }
 
 // The ends that meet at a corner lie farther apart than before, by more than the new curves lie off their faces.
-bool VyrTBHTransfer::IsTorn(VyrVertex* vertex) {
+bool VyrBorderTransfer::IsTorn(VyrVertex* vertex) {
   std::vector<VyrMathPoint> before, now;
   double allowed = resolution_;
   for (VyrEdge* const edge : GetBounded<VyrEdge>(vertex)) {
@@ -252,7 +252,7 @@ bool VyrTBHTransfer::IsTorn(VyrVertex* vertex) {
 
 // ---- Change
 
-void VyrTBHTransfer::Apply() {
+void VyrBorderTransfer::Apply() {
   const auto makePoint = [&](const Target& target, int end) {
     return factory_->CreatePointOnEdgeCurve(target.curve, target.curve, target.ends[end]);
   };
