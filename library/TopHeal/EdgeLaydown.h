@@ -8,6 +8,10 @@
 class EdgeLaydown {
 public:
   explicit EdgeLaydown(VyrTopHealEdge& edge);
+  // Images that the edge has not taken go.
+  ~EdgeLaydown();
+  EdgeLaydown(const EdgeLaydown&) = delete;
+  EdgeLaydown& operator=(const EdgeLaydown&) = delete;
 
   void ComputeLaydownCurve();
   // For the edge's own curve beside one flexible face: that face's surface grows until it reaches under the curve.
@@ -29,12 +33,13 @@ private:
   std::vector<LaidCurve> LaydownOnSurface(VyrSurface* surface, std::size_t most, double tolerance);
   // Where the surface of a side closes, the image at the end where the side's face is.
   LaidCurve LaydownOnSide(int side);
-  // Of two images on the ends of a closed surface; the other one goes.
+  // Of two images on the ends of a closed surface.
   LaidCurve ChooseAtSeam(int side, const LaidCurve& first, const LaidCurve& second, double leastTolerance);
   bool LayOnClosedSurface(LaidCurve (&laid)[2]);
   LaidCurve ChooseCylinderLaydown(const LaidCurve& first, const LaidCurve& second, int planeSide);
   void OrderSeamLaydownCurves(LaidCurve (&laid)[2]);
-  int GetSeamSideOfFace(VyrTopHealFace* face, const VyrSurface& surface, const VyrSurParam& place);
+  bool BeginsAtLowBorder(VyrTopHealFace* face, const VyrSurface& surface, const VyrSurParam& place,
+                         VyrIsoParameter kind);
   void TieLaidCurves(const LaidCurve (&laid)[2], double tolerance);
 
   VyrTopHealEdge& edge_;
@@ -43,4 +48,5 @@ private:
   // Those of the edge.
   VyrTopHealEdge::Side (&sides_)[2];
   VyrTopHealEdge::HealedCurve& healed_;
+  std::vector<VyrPCurve*> images_;
 };

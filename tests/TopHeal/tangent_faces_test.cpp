@@ -164,22 +164,30 @@ TEST_F(RoundingTest, ShrinksToAFraction) {
   EXPECT_NEAR(MeasureVolume(Keep(flexible->GetResult())), MeasureVolume(wanted), 1e-3);
 }
 
-// The seam of the new surface may lie on a border of its face.
+// The seam of the new surface may lie on a border of its face, also the one across it.
 TEST_F(RoundingTest, KeepsItsBordersOnANewSurface) {
-  VyrBody* const bar = Keep(MakeBar(*factory_, 3));
-  for (const double seam : {-0.5, 0.0, VyrPIBY2}) {
-    SCOPED_TRACE(seam);
-    const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, bar));
-    for (VyrFace* const face : CellsOf<VyrFace>(bar)) {
-      if (!IsRounding(face, 3)) continue;
-      const VyrMathAxis& axis = VyrAs<VyrCylinder>(face->GetSurface())->GetAxis();
-      flexible->SetNewSurface(face, Keep(factory_->CreateCylinder(axis, 3, seam, seam + Vyr2PI, -50, 50)));
+  const auto makeNew = [&](const VyrSurface* surface, double seam) -> VyrSurface* {
+    if (const auto* const torus = VyrAs<VyrTorus>(surface)) {
+      return factory_->CreateTorus(torus->GetAxis(), torus->GetMajorRadius(), 3, 0, Vyr2PI, seam, seam + Vyr2PI);
     }
-    flexible->LaydownAllSmoothBorderEdges(false);
-    flexible->Run();
-    VyrBody* const result = Keep(flexible->GetResult());
-    EXPECT_EQ(FindFaults(result), "");
-    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(bar), 1e-6);
+    return factory_->CreateCylinder(VyrAs<VyrCylinder>(surface)->GetAxis(), 3, seam, seam + Vyr2PI, -50, 50);
+  };
+  for (VyrBody* const solid : {Keep(MakeBar(*factory_, 3)), Keep(MakePost(*factory_, 0, 3))}) {
+    for (const double seam : {-0.5, 0.0, VyrPIBY2}) {
+      SCOPED_TRACE(seam);
+      const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, solid));
+      VyrSurface* whole = nullptr;
+      for (VyrFace* const face : CellsOf<VyrFace>(solid)) {
+        if (!IsRounding(face, 3)) continue;
+        if (!whole) whole = Keep(makeNew(face->GetSurface(), seam));
+        flexible->SetNewSurface(face, whole);
+      }
+      flexible->LaydownAllSmoothBorderEdges(false);
+      flexible->Run();
+      VyrBody* const result = Keep(flexible->GetResult());
+      EXPECT_EQ(FindFaults(result), "");
+      EXPECT_NEAR(MeasureVolume(result), MeasureVolume(solid), 1e-6);
+    }
   }
 }
 

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <optional>
 
 #include "EdgeLaydown.h"
 #include "VyrAs.h"
@@ -9,6 +10,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrInclusionPtSur.h"
 #include "VyrIsMissing.h"
+#include "VyrIsoParameter.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrPCurve.h"
 #include "VyrProjectionCrvSur.h"
@@ -20,18 +22,20 @@
 // Healed curves that come from a curve laid on the new surfaces.
 
 namespace {
-constexpr int kLowU = 1;
-constexpr int kHighU = 2;
+// Two images of a curve on the two borders at which a closed surface meets itself.
+struct Seam {
+  VyrIsoParameter kind;
+  bool firstIsLow;  // the first image lies where the surface begins
+};
 
-// Which side of the seam the place lies on, 0 for none. The surface may end there in the other direction.
-int GetSeamSide(const VyrSurParam& at, VyrSurface* surface, double tolerance) {
-  int code = 0;
-  VyrTopHealLocateParamOnSurfaceBorders(at, surface, tolerance, code, false);
-  return code & (kLowU | kHighU);
-}
-
-bool IsSeamSide(int code) {
-  return code == kLowU || code == kHighU;
+std::optional<Seam> FindSeam(const VyrSurParam (&places)[2], VyrSurface* surface, double tolerance) {
+  int codes[2];
+  for (int i : {0, 1}) VyrTopHealLocateParamOnSurfaceBorders(places[i], surface, tolerance, codes[i], false);
+  // Beside the seam both may lie on one border in the other direction.
+  const int differing = codes[0] ^ codes[1];
+  if ((differing & 3) == 3) return Seam{VyrIsoU, (codes[0] & 1) != 0};
+  if ((differing & 12) == 12) return Seam{VyrIsoV, (codes[0] & 4) != 0};
+  return {};
 }
 
 VyrSurParam GetMiddleOf(const VyrPCurve& pcurve, const VyrCrvLimits& limits) {
@@ -43,6 +47,13 @@ VyrSurParam GetMiddleOf(const VyrPCurve& pcurve, const VyrCrvLimits& limits) {
 
 EdgeLaydown::EdgeLaydown(VyrTopHealEdge& edge)
     : edge_(edge), run_(edge.run_), given_(edge.given_), sides_(edge.sides_), healed_(edge.healed_) {}
+
+EdgeLaydown::~EdgeLaydown() {
+  for (VyrPCurve* const image : images_) {
+    const bool isTaken = image == healed_.pcurves[0] || image == healed_.pcurves[1] || image->IsUsed();
+    if (!isTaken) edge_.GetContainer()->GetFactory()->Remove(image, 0);
+  }
+}
 
 bool EdgeLaydown::CanBeLaidDown() {
   if (VyrIsMissing({given_.laydownCurve, given_.laydownLimits ? &*given_.laydownLimits : nullptr, edge_.GetEdge(),
@@ -74,7 +85,6 @@ void EdgeLaydown::ComputeLaydownCurve() {
     for (int i : {0, 1}) {
       laid[i] = GetGivenLaidCurve(sides_[i].surface);
       if (!laid[i].pcurve) laid[i] = LaydownOnSide(i);
-      healed_.pcurves[i] = laid[i].pcurve;  // it goes when the other side fails
     }
   }
   TieLaidCurves(laid, GetTolerance());
@@ -150,11 +160,11 @@ std::vector<EdgeLaydown::LaidCurve> EdgeLaydown::LaydownOnSurface(VyrSurface* su
     for (projection->BeginningCurve(); projection->NextCurve();) {
       VyrPCurve* const pcurve = projection->GetPCurve();
       if (!pcurve) edge_.ThrowBadTopology();
+      images_.push_back(pcurve);
       laid.push_back({pcurve, pcurve->GetLimits()});
-      if (laid.size() > most) edge_.ThrowBadTopology();
     }
+    if (laid.size() > most) edge_.ThrowBadTopology();
   } catch (const VyrError&) {
-    for (const LaidCurve& curve : laid) edge_.GetContainer()->GetFactory()->Remove(curve.pcurve);
     laid.clear();
   }
   if (laid.empty()) edge_.ThrowBadTopology();
@@ -168,53 +178,50 @@ EdgeLaydown::LaidCurve EdgeLaydown::LaydownOnSide(int side) {
 
 // ---- On a seam
 
-// The border of the seam at which the edge's face begins: from the low one it goes on along u. The place is on the
-// seam.
-int EdgeLaydown::GetSeamSideOfFace(VyrTopHealFace* face, const VyrSurface& surface, const VyrSurParam& place) {
+// Whether the edge's face begins at the low border of the surface, and goes on from there. The place is on the seam.
+bool EdgeLaydown::BeginsAtLowBorder(VyrTopHealFace* face, const VyrSurface& surface, const VyrSurParam& place,
+                                    VyrIsoParameter kind) {
   VyrSurParam at;
   edge_.GetMidParamOnFace(face, at);
   VyrMathVector normal(1, 0, 0);
   face->GetFace()->EvalNormal(at, normal);
   VyrMathVector way = (normal ^ edge_.GetMiddleTangent()) * edge_.GetEdge()->GetSideInFace(face->GetFace());
   const VyrMathTransformation* move = nullptr;
-  short kind = 0;
-  face->GetTransfo(move, kind);
+  short kindOfMove = 0;
+  face->GetTransfo(move, kindOfMove);
   if (move) way = *move * way;
   VyrMathVector alongU, alongV;
   surface.EvalFirstDerivatives(place, alongU, alongV);
-  return way * alongU > 0 ? kLowU : kHighU;
+  return way * (kind == VyrIsoU ? alongU : alongV) > 0;
 }
 
 EdgeLaydown::LaidCurve EdgeLaydown::ChooseAtSeam(int side, const LaidCurve& first, const LaidCurve& second,
                                                  double leastTolerance) {
-  VyrGeoFactory* const factory = edge_.GetContainer()->GetFactory();
   VyrSurface* const surface = sides_[side].surface;
   const VyrSurParam middles[2] = {GetMiddleOf(*first.pcurve, first.limits), GetMiddleOf(*second.pcurve, second.limits)};
   for (const double tolerance : {run_.resolution, leastTolerance}) {
-    const int codes[2] = {GetSeamSide(middles[0], surface, tolerance), GetSeamSide(middles[1], surface, tolerance)};
-    if (!IsSeamSide(codes[0]) || !IsSeamSide(codes[1]) || codes[0] == codes[1]) continue;
-    const bool isFirst = GetSeamSideOfFace(edge_.GetFaceAt(side + 1), *surface, middles[0]) == codes[0];
-    factory->Remove((isFirst ? second : first).pcurve);
+    const std::optional<Seam> seam = FindSeam(middles, surface, tolerance);
+    if (!seam) continue;
+    const bool isFirst =
+        BeginsAtLowBorder(edge_.GetFaceAt(side + 1), *surface, middles[0], seam->kind) == seam->firstIsLow;
     return isFirst ? first : second;
   }
-  factory->Remove(first.pcurve);
-  factory->Remove(second.pcurve);
   edge_.ThrowBadTopology();
 }
 
 // The p-curve of each side lies on the border where the side's face is.
 void EdgeLaydown::OrderSeamLaydownCurves(LaidCurve (&laid)[2]) {
+  VyrSurface* const surface = sides_[0].surface;
+  const VyrSurParam middles[2] = {GetMiddleOf(*laid[0].pcurve, laid[0].limits),
+                                  GetMiddleOf(*laid[1].pcurve, laid[1].limits)};
   // In an apex or a pole the seam has no sides.
-  const VyrSurParam place = GetMiddleOf(*laid[0].pcurve, laid[0].limits);
-  const int codes[2] = {GetSeamSide(place, sides_[0].surface, run_.resolution),
-                        GetSeamSide(GetMiddleOf(*laid[1].pcurve, laid[1].limits), sides_[0].surface, run_.resolution)};
-  if (!IsSeamSide(codes[0]) || !IsSeamSide(codes[1]) || codes[0] == codes[1] || sides_[0].face == sides_[1].face)
-    edge_.ThrowInvalidInput();
+  const std::optional<Seam> seam = FindSeam(middles, surface, run_.resolution);
+  if (!seam || sides_[0].face == sides_[1].face) edge_.ThrowInvalidInput();
 
-  const int sides[2] = {GetSeamSideOfFace(edge_.GetFaceAt(1), *sides_[0].surface, place),
-                        GetSeamSideOfFace(edge_.GetFaceAt(2), *sides_[0].surface, place)};
-  if (sides[0] == sides[1]) edge_.ThrowBadTopology();
-  if (sides[0] != codes[0]) std::swap(laid[0], laid[1]);
+  const bool begins[2] = {BeginsAtLowBorder(edge_.GetFaceAt(1), *surface, middles[0], seam->kind),
+                          BeginsAtLowBorder(edge_.GetFaceAt(2), *surface, middles[0], seam->kind)};
+  if (begins[0] == begins[1]) edge_.ThrowBadTopology();
+  if (begins[0] != seam->firstIsLow) std::swap(laid[0], laid[1]);
 }
 
 // ---- Between a plane and a cylinder, beside vanished faces
@@ -225,7 +232,6 @@ void EdgeLaydown::ComputeLaydownConfusion() {
   VyrSurface* const surfaces[2] = {sides_[0].surface, sides_[1].surface};
   LaidCurve laid[2] = {GetGivenLaidCurve(sides_[0].surface), GetGivenLaidCurve(sides_[1].surface)};
   if (!laid[plane].pcurve) laid[plane] = LaydownOnSurface(surfaces[plane], 1, GetTolerance()).front();
-  healed_.pcurves[plane] = laid[plane].pcurve;
   if (!laid[1 - plane].pcurve) {
     const std::vector<LaidCurve> found = LaydownOnSurface(surfaces[1 - plane], 2, 10 * run_.resolution);
     laid[1 - plane] = found.size() == 1 ? found.front() : ChooseCylinderLaydown(found[0], found[1], plane + 1);
@@ -255,9 +261,7 @@ EdgeLaydown::LaidCurve EdgeLaydown::ChooseCylinderLaydown(const LaidCurve& first
     }
     const auto [smaller, larger] = std::minmax(distances[0], distances[1]);
     if (larger - smaller > radius / 10 && smaller < radius / 10) {
-      const bool isFirst = distances[0] < distances[1];
-      factory->Remove((isFirst ? second : first).pcurve);
-      return isFirst ? first : second;
+      return distances[0] < distances[1] ? first : second;
     }
   }
   return ChooseAtSeam(2 - planeSide, first, second, isSmall ? radius / 10 : run_.resolution);
