@@ -6,6 +6,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrHashTable.h"
 #include "VyrIsAtLevel.h"
@@ -14,9 +15,24 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrPoint.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrSurface.h"
 #include "VyrTopHealErrors.h"
+#include "VyrTopHealInputs.h"
 #include "VyrTopJournalTools.h"
 #include "VyrVertex.h"
+
+VyrListPtrVyrGeometry GetNewGeometry(const VyrTopHealInputs& given) {
+  VyrListPtrVyrGeometry geometry(given.flexibleSurfaces);
+  for (const VyrTopHealNewSurface& it : given.newSurfaces) geometry.Append(it.surface);
+  for (const VyrTopHealResCurve& it : given.resCurves) {
+    geometry.Append(it.curve);
+    geometry.Append(it.start);
+    geometry.Append(it.end);
+  }
+  for (const VyrTopHealLaydown& it : given.laydowns) geometry.Append(it.curve);
+  return geometry;
+}
 
 bool VyrTopFlexGetVertexMeanPoint(VyrSoftwareConfiguration* configuration, VyrVertex* vertex, double& x, double& y,
                                   double& z) {

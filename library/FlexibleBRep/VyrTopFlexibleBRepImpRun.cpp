@@ -6,13 +6,10 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrCreateTopHealOperator.h"
-#include "VyrCurve.h"
 #include "VyrEdge.h"
-#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
-#include "VyrGeometryKeeper.h"
 #include "VyrGrownShapes.h"
 #include "VyrIsAtLevel.h"
 #include "VyrKroJournalList.h"
@@ -52,11 +49,7 @@ int VyrTopFlexibleBRepImp::RunOperator() {
 void VyrTopFlexibleBRepImp::ComputeNewTopo() {
   Refuse(runPhase_ != 0, "an operator runs once");
   runPhase_ = 1;
-  VyrListPtrVyrGeometry newGeometry(given_.flexibleSurfaces);
-  for (const VyrTopHealNewSurface& given : given_.newSurfaces) newGeometry.Append(given.surface);
-  for (const VyrTopHealResCurve& given : given_.resCurves) newGeometry.Append(given.curve);
-  for (const VyrTopHealLaydown& given : given_.laydowns) newGeometry.Append(given.curve);
-  const VyrGeometryKeeper inputs(newGeometry);
+  inputs_.emplace(GetNewGeometry(given_));
   struct Leftovers {
     VyrTopFlexibleBRepImp& run;
     ~Leftovers() { run.RemoveUnfinishedBodies(); }
@@ -75,6 +68,7 @@ void VyrTopFlexibleBRepImp::ComputeNewTopo() {
   run(20, times_.check, &VyrTopFlexibleBRepImp::CheckResult);
   if (checkOK_) run(60, times_.completion, &VyrTopFlexibleBRepImp::CompleteNewTopo);
   runPhase_ = 80;
+  if (checkOK_) inputs_.reset();
   if (!checkOK_ && !options_.accessCheckedRes)
     ThrowBadTopology("faces of the result cross or turn over: go a shorter way");
 }

@@ -66,7 +66,8 @@ VyrTopFlexiblePlusImp::VyrTopFlexiblePlusImp(VyrGeoFactory* factory, VyrTopData*
 
 VyrTopFlexiblePlusImp::~VyrTopFlexiblePlusImp() {
   engine_.reset();
-  for (VyrPoint* const point : surfacePoints_) factory_->Remove(point);
+  // Without a result the surfaces are still the caller's alone.
+  for (VyrPoint* const point : surfacePoints_) factory_->Remove(point, resultBody_ ? 1 : 0);
   if (shownInputs_) factory_->Remove(shownInputs_);
   if (!times_.areTaken) return;
   times_.total.Stop();

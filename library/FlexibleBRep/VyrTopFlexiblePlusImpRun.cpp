@@ -24,10 +24,12 @@ int VyrTopFlexiblePlusImp::RunOperator() {
   if (trials_.areLocal && !trials_.isOne) return RunDebugCRT();
   if (hasInvalidInput_) ThrowInvalidInput();
   const VyrGrownShapes grownShapes(factory_);
+  inputs_.emplace(GetNewGeometry(given_));
   {
     const VyrFlexibleTimer timer(times_.run, times_.areTaken);
     RunWithRetry();
   }
+  inputs_.reset();
   if (times_.areTaken) WriteTimes();
   return 0;
 }

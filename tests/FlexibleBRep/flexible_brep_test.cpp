@@ -457,6 +457,27 @@ TEST_F(FlexibleBRepTest, NamesFacesWhoseResultsAreRejected) {
   EXPECT_TRUE(static_cast<VyrFace*>(lasts[1])->IsIn(rejected));
 }
 
+// Also when the operator has gone with a copy of the body, or with a result that nobody has taken.
+TEST_F(FlexibleBRepTest, LeavesTheCallerHisSurfaces) {
+  VyrBody* const solid = Keep(MakeTestBox(*factory_));
+  VyrFace* const lid = CellAt<VyrFace>(solid, {5, 10, 30});
+  VyrSurface* const upright = Keep(MakePlane({3, 0, 0}, {0, 1, 0}, {0, 0, 1}));
+  VyrSurface* const below = Keep(MakePlane({0, 0, -5}, {1, 0, 0}, {0, 1, 0}));
+  const unsigned int tags[] = {upright->GetTag(), below->GetTag()};
+  std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+  flexible->ReplaceSurface(lid->GetSurface(), upright);
+  flexible->SetTargetPoint(CellAt<VyrVertex>(solid, {0, 0, 30}), {3, 0, 30});
+  flexible->SetErrorDiagnosisLevel(1);
+  EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
+  flexible = MakeOperator(solid);
+  flexible->SetNewSurface(lid, below);
+  flexible->SetCheckResultMode(2);
+  flexible->SetAccessCheckedResult();
+  EXPECT_FALSE(Run(*flexible));
+  flexible.reset();
+  for (const unsigned int tag : tags) EXPECT_TRUE(factory_->FindObjectFromTag(tag));
+}
+
 TEST_F(FlexibleBRepTest, RefusesInputsThatDoNotFit) {
   VyrBody* const solid = Keep(MakeTestBox(*factory_));
   VyrSurface* const plane = Keep(MakePlane({0, 0, 32}, {1, 0, 0}, {0, 1, 0}));

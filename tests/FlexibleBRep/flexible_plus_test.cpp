@@ -605,6 +605,21 @@ TEST_F(FlexiblePlusTest, RefusesInputsThatDoNotFit) {
   }
 }
 
+// They are still the caller's when nothing has come of them, and go with a result that he removes.
+TEST_F(FlexiblePlusTest, NewSurfacesStayWhenTheRunIsRefused) {
+  VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  VyrSurface* const surface = Keep(factory_->CreatePlane({0, 0, 35}, {1, 0, 35}, {0, 1, 35}));
+  const unsigned int tag = surface->GetTag();
+  const VyrSurLimits limits = surface->GetLimits();
+  for (const bool hasLevel : {false, true}) {
+    const auto flexible = MakeOperator(box);
+    flexible->SetFaceSurface(CellAt<VyrFace>(box, {5, 10, 30}), surface, &limits, 1);
+    if (hasLevel) flexible->SetCRTLevel(100);
+    EXPECT_THROW(flexible->Run(), VyrTopOpIntError) << hasLevel;
+  }
+  EXPECT_TRUE(factory_->FindObjectFromTag(tag));
+}
+
 // A lid that stands upright closes no box, nor does it in the second pass.
 TEST_F(FlexiblePlusTest, LeavesOnlyTheBodiesThatItsErrorShows) {
   VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
