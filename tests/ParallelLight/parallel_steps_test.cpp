@@ -4,9 +4,13 @@
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
-#include "CleanCurveEdgeMap.h"
 #include "Cutting.h"
 #include "ExecuteParallel.h"
+#include "LawBreaks.h"
+#include "ParallelCleaning.h"
+#include "ParallelEnds.h"
+#include "ParallelFilters.h"
+#include "ParallelTwists.h"
 #include "TestBodies.h"
 #include "VyrCircle.h"
 #include "VyrCompositeLaw.h"
@@ -27,36 +31,22 @@
 #include "VyrTopEuclidianDistanceTool.h"
 #include "VyrTopParallelCx2.h"
 #include "VyrWireTopOp.h"
+#include "WireEdgeMaps.h"
+#include "WirePreparation.h"
 
 namespace {
 
-// The operator with its steps open, on a wire that is already laid down.
-class Steps : public VyrTopParallelCx2 {
+// What an operator hands to its steps, on a wire that is already laid down.
+class Operator : public VyrTopParallelCx2 {
 public:
-  Steps(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wire, VyrBody* support, VyrDistanceTool* tool)
-      : VyrTopParallelCx2(factory, data, wire, support, tool) {
-    workingWire_ = wire;
+  using VyrTopParallelCx2::GetTask;
+  using VyrTopParallelCx2::VyrTopParallelCx2;
+};
+
+struct StepRun : VyrParallelRun {
+  StepRun(Operator& given, const VyrTopData& topData) : VyrParallelRun(given.GetTask(), topData, true) {
+    working.body = wire;
   }
-  using VyrTopParallelCx2::BuildCornerOffset;
-  using VyrTopParallelCx2::CheckEuclParallelExtremities;
-  using VyrTopParallelCx2::CheckIfIdentity;
-  using VyrTopParallelCx2::CheckIfOnlyOneClosedG1Wire;
-  using VyrTopParallelCx2::ClassifyWireExtremities;
-  using VyrTopParallelCx2::CleanInputWire;
-  using VyrTopParallelCx2::ComputeBodyWithoutTwist;
-  using VyrTopParallelCx2::ComputeG1Wires;
-  using VyrTopParallelCx2::ComputeInMatterAtVertex;
-  using VyrTopParallelCx2::ComputeMappingsAndCutOnLaw;
-  using VyrTopParallelCx2::CornerOffsetAtExtremities;
-  using VyrTopParallelCx2::CutOnLawDiscontinuity;
-  using VyrTopParallelCx2::EnsureExtremityCoherence;
-  using VyrTopParallelCx2::FillCleanCurveEdgeMaps;
-  using VyrTopParallelCx2::FindSupportFaces;
-  using VyrTopParallelCx2::SelectWiresOutOfMatter;
-  using VyrTopParallelCx2::SplitAtPointDiscontinuities;
-  using VyrTopParallelCx2::SplitAtSelfIntersections;
-  using VyrTopParallelCx2::SuppressInvalidDomains;
-  using VyrTopParallelCx2::workingWire_;
 };
 
 class ParallelSteps : public CellsTest {
@@ -82,10 +72,10 @@ TEST_F(ParallelSteps, FindTheFacesUnderAWire) {
   VyrMathVector normal;
   for (const short side : {1, -1}) {
     const std::unique_ptr<VyrDistanceTool> tool = MakeTool(1, side);
-    Steps steps(factory_, &data_, along, strip, tool.get());
+    Operator op(factory_, &data_, along, strip, tool.get());
     VyrListPtrVyrCell faces;
     VyrRawCollint orientations;
-    ASSERT_TRUE(steps.FindSupportFaces(CellsOf<VyrEdge>(along)[1], along->GetDomain(1), faces, orientations));
+    ASSERT_TRUE(FindSupportFaces(op.GetTask(), CellsOf<VyrEdge>(along)[1], along->GetDomain(1), faces, orientations));
     ASSERT_EQ(faces.Size(), 1);
     // With the normal up, the floor lies to the left of a wire that runs along y.
     short inShell = 1;
@@ -95,9 +85,9 @@ TEST_F(ParallelSteps, FindTheFacesUnderAWire) {
     EXPECT_EQ(faces[1], (side == 1) == isUp ? floor : wall);
   }
   const std::unique_ptr<VyrDistanceTool> tool = MakeTool(1);
-  Steps steps(factory_, &data_, inside, strip, tool.get());
-  std::vector<std::unique_ptr<CleanCurveEdgeMap>> maps;
-  steps.FillCleanCurveEdgeMaps(inside, nullptr, {}, {}, {}, 0.001, maps);
+  Operator op(factory_, &data_, inside, strip, tool.get());
+  const std::vector<std::unique_ptr<CleanCurveEdgeMap>> maps =
+      MakeCleanCurveEdgeMaps(op.GetTask(), inside, nullptr, {}, {}, {}, 0.001);
   ASSERT_EQ(maps.size(), 2u);
   for (const auto& map : maps) {
     VyrListPtrVyrCell faces;
@@ -137,13 +127,13 @@ TEST_F(ParallelSteps, TieACleanedWireToItsEdges) {
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
     VyrBody* const wire = LayDown(one.wire, sheet);
-    Steps steps(factory_, &data_, wire, sheet, tool.get());
+    Operator op(factory_, &data_, wire, sheet, tool.get());
     const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(one.cleaned);
     VyrListPtrVyrEdge images;
     for (const int i : one.images) images.Append(edges[i]);
     while (images.Size() < CellsOf<VyrEdge>(wire).Size()) images.Append(images[1]);
-    std::vector<std::unique_ptr<CleanCurveEdgeMap>> maps;
-    steps.FillCleanCurveEdgeMaps(wire, one.cleaned, images, {}, {}, 0.001, maps);
+    const std::vector<std::unique_ptr<CleanCurveEdgeMap>> maps =
+        MakeCleanCurveEdgeMaps(op.GetTask(), wire, one.cleaned, images, {}, {}, 0.001);
     EXPECT_EQ(maps.size(), one.maps);
     double length = 0;
     for (const auto& map : maps) {
@@ -180,19 +170,20 @@ TEST_F(ParallelSteps, KnowWhenTheParallelIsTheWire) {
   for (const auto& one : cases) {
     SCOPED_TRACE(one.first);
     const std::unique_ptr<VyrDistanceTool> tool = MakeTool({0, 1}, {one.first, one.last});
-    Steps steps(factory_, &data_, one.wire, sheet, tool.get());
-    int isSame = 0;
+    Operator op(factory_, &data_, one.wire, sheet, tool.get());
+    StepRun run(op, data_);
+    bool isSame = false;
     double distance = -1;
     std::string error;
     try {
-      steps.CheckIfIdentity(&data_, nullptr, isSame, distance);
+      isSame = CheckIfIdentity(run, distance);
     } catch (const VyrError& thrown) {
       error = thrown.GetMsgId();
     }
     EXPECT_EQ(error, one.error);
     EXPECT_EQ(isSame, one.isSame);
     EXPECT_NEAR(distance, one.distance, 1e-9);
-    VyrBody* const result = steps.GetResult();
+    VyrBody* const result = std::exchange(run.result, nullptr);
     ASSERT_EQ(result != nullptr, one.isSame);
     if (!result) continue;
     EXPECT_EQ(Keep(result)->GetDomain(1), one.wire->GetDomain(1));
@@ -223,19 +214,20 @@ TEST_F(ParallelSteps, CutTheWireWhereTheLawBreaks) {
     const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, kinked));
     VyrKroJournalList journal;
     {
-      Steps steps(factory_, &data_, wire, sheet, tool.get());
-      std::vector<VyrLaw*> mappings;
-      steps.ComputeMappingsAndCutOnLaw(factory_, &data_, &journal, mappings);
-      const auto* const cut = static_cast<VyrWire*>(steps.workingWire_->GetDomain(1));
+      Operator op(factory_, &data_, wire, sheet, tool.get());
+      const MappedWire mapped = CutOnLawDiscontinuity(op.GetTask(), wire, &journal);
+      for (VyrLaw* const mapping : mapped.mappings) Keep(mapping);
+      ASSERT_TRUE(mapped.cut);
+      const auto* const cut = static_cast<VyrWire*>(Keep(mapped.cut)->GetDomain(1));
       ASSERT_EQ(cut->GetNbCells(), 4);
-      ASSERT_EQ(mappings.size(), 4u);
-      EXPECT_EQ(FindFaults(steps.workingWire_), "");
+      ASSERT_EQ(mapped.mappings.size(), 4u);
+      EXPECT_EQ(FindFaults(mapped.cut), "");
       double length = 0;
       for (int i = 1; i <= 4; ++i) {
         const auto* const edge = static_cast<VyrEdge*>(cut->GetCell(i));
         VyrCrvParam middle;
         middle.SetParam(0.5, edge->GetLimits());
-        EXPECT_NEAR(mappings[i - 1]->Eval(middle.GetParam()), (length + edge->GetLength() / 2) / 16, 1e-6);
+        EXPECT_NEAR(mapped.mappings[i - 1]->Eval(middle.GetParam()), (length + edge->GetLength() / 2) / 16, 1e-6);
         length += edge->GetLength();
         VyrListPtrVyrCell carriers;
         cut->GetCell(i)->GetLyingOnCells(sheet, carriers);
@@ -246,9 +238,8 @@ TEST_F(ParallelSteps, CutTheWireWhereTheLawBreaks) {
       EXPECT_EQ(images.Size(), 3);
     }
     const std::unique_ptr<VyrDistanceTool> jumps(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, jumping));
-    Steps steps(factory_, &data_, wire, sheet, jumps.get());
-    VyrBody* parted = nullptr;
-    steps.SplitAtPointDiscontinuities(factory_, &data_, jumping, parted);
+    Operator op(factory_, &data_, wire, sheet, jumps.get());
+    VyrBody* const parted = SplitAtPointDiscontinuities(op.GetTask());
     ASSERT_TRUE(parted);
     const auto* const cut = static_cast<VyrWire*>(Keep(parted)->GetDomain(1));
     ASSERT_EQ(cut->GetNbCells(), 4);
@@ -262,7 +253,8 @@ TEST_F(ParallelSteps, JudgeTheEndsOfParallels) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
   VyrBody* const guide = LayDown(Keep(MakePolyline(*factory_, {{2, 5, 0}, {18, 5, 0}})), sheet);
   const std::unique_ptr<VyrDistanceTool> tool = MakeTool(3);
-  Steps steps(factory_, &data_, guide, sheet, tool.get());
+  Operator op(factory_, &data_, guide, sheet, tool.get());
+  StepRun run(op, data_);
   const struct {
     const char* what;
     VyrMathPoint from, to;
@@ -273,9 +265,7 @@ TEST_F(ParallelSteps, JudgeTheEndsOfParallels) {
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
     VyrBody* const parallel = LayDown(Keep(MakePolyline(*factory_, {one.from, one.to})), sheet);
-    int isValid = 1;
-    steps.CheckEuclParallelExtremities(factory_, &data_, parallel, isValid);
-    EXPECT_EQ(isValid, one.isRight);
+    EXPECT_EQ(CheckEuclParallelExtremities(run, guide, parallel), one.isRight);
   }
 
   // Two wires that meet, in two orders.
@@ -284,26 +274,24 @@ TEST_F(ParallelSteps, JudgeTheEndsOfParallels) {
     VyrBody* const part = Keep(MakePolyline(*factory_, {{x, 8, 0}, {x + 8, 8, 0}}));
     wires->AddDomain(part->GetDomain(1), 3);
   }
-  std::vector<int> starts, ends;
-  int stop = 0;
-  VyrBody* shown = nullptr;
-  steps.ClassifyWireExtremities(factory_, &data_, 2, stop, starts, ends, wires, 1, 1, 2, nullptr, shown);
-  EXPECT_EQ(starts, (std::vector<int>{VyrExtremityImage, -1}));
-  EXPECT_EQ(ends, (std::vector<int>{-2, VyrExtremityImage}));
-  EXPECT_EQ(stop, 0);
-  steps.ClassifyWireExtremities(factory_, &data_, 2, stop, starts, ends, wires, 2, 1, 0, nullptr, shown);
-  EXPECT_EQ(stop, 10) << "an end that nothing explains";
+  VyrG1Parallel raw;
+  raw.raw = wires;
+  raw.startCodes = raw.endCodes = {0, 0};
+  raw.start = 1;
+  raw.end = 2;
+  VyrScratch<VyrBody> shown(factory_, nullptr);
+  EXPECT_EQ(ClassifyWireExtremities(run, raw, true, nullptr, shown), FreeEnds::Explained);
+  EXPECT_EQ(raw.startCodes, (std::vector<int>{VyrExtremityImage, -1}));
+  EXPECT_EQ(raw.endCodes, (std::vector<int>{-2, VyrExtremityImage}));
+  raw.end = 0;
+  EXPECT_EQ(ClassifyWireExtremities(run, raw, false, nullptr, shown), FreeEnds::Forbidden);
 
   // Only what is nearer than the distance lies in the way.
-  VyrBody* const kept = Keep(factory_->CreateBody());
   VyrBody* const inside = LayDown(Keep(MakePolyline(*factory_, {{4, 6, 0}, {9, 6, 0}, {14, 6, 0}})), sheet);
   VyrBody* const all = Keep(factory_->CreateBody());
   all->AddDomain(inside->GetDomain(1), 3);
   all->AddDomain(wires->GetDomain(1), 3);
-  int hasDropped = 0;
-  VyrKroJournalList journal;
-  steps.SelectWiresOutOfMatter(all, kept, false, VyrNewestKroLevel, &journal, hasDropped);
-  EXPECT_EQ(hasDropped, 1);
+  VyrBody* const kept = Keep(SelectWiresOutOfMatter(run, all));
   ASSERT_EQ(kept->GetNbDomains(), 1);
   EXPECT_EQ(kept->GetDomain(1), wires->GetDomain(1));
 }
@@ -319,15 +307,15 @@ TEST_F(ParallelSteps, PartAWireThatCrossesItself) {
   for (const auto& one : cases) {
     SCOPED_TRACE(one.parts);
     VyrBody* const wire = LayDown(Keep(MakePolyline(*factory_, one.points)), sheet);
-    Steps steps(factory_, &data_, wire, sheet, tool.get());
-    VyrBody* const parts = steps.SplitAtSelfIntersections(wire);
+    Operator op(factory_, &data_, wire, sheet, tool.get());
+    VyrBody* const parts = SplitAtSelfIntersections(op.GetTask(), wire);
     ASSERT_EQ(parts ? Keep(parts)->GetNbDomains() : 0, one.parts);
     if (!parts) continue;
     EXPECT_NEAR(MeasureLength(parts), MeasureLength(wire), 1e-6);
     for (int i = 1; i <= one.parts; ++i) {
       VyrBody* const part = Keep(factory_->CreateBody());
       part->AddDomain(parts->GetDomain(i), 3);
-      EXPECT_EQ(steps.SplitAtSelfIntersections(part), nullptr) << "none crosses itself any more";
+      EXPECT_EQ(SplitAtSelfIntersections(op.GetTask(), part), nullptr) << "none crosses itself any more";
     }
   }
 }
@@ -371,25 +359,25 @@ TEST_F(ParallelSteps, BridgeTwistedArcs) {
     const std::unique_ptr<VyrDistanceTool> tool = MakeTool(one.distance);
     std::unique_ptr<VyrParallelInitBase> init;
     std::unique_ptr<VyrWireTopOp> wireOperator;
-    VyrBody* parallel = nullptr;
-    ExecuteParallel(factory_, &data_, guide, sheet, 0, 0, tool.get(), nullptr, wireOperator, init, parallel);
-    ASSERT_TRUE(parallel);
-    Steps steps(factory_, &data_, guide, sheet, tool.get());
-    steps.TwistedAuthorized(1);
-    int start = 1, end = 1;
-    std::vector<int> starts{VyrExtremityImage}, ends{VyrExtremityImage};
-    VyrKroJournalList journal;
-    steps.ComputeBodyWithoutTwist(wireOperator.get(), &journal, parallel, start, end, starts, ends);
+    VyrG1Parallel parallel;
+    ExecuteParallel(factory_, &data_, guide, sheet, 0, 0, tool.get(), nullptr, wireOperator, init, parallel.raw);
+    ASSERT_TRUE(parallel.raw);
+    Operator op(factory_, &data_, guide, sheet, tool.get());
+    op.TwistedAuthorized(1);
+    StepRun run(op, data_);
+    parallel.start = parallel.end = 1;
+    parallel.startCodes = parallel.endCodes = {VyrExtremityImage};
+    ComputeBodyWithoutTwist(run, parallel, *wireOperator);
     wireOperator.reset();
     init.reset();
-    Keep(parallel);
-    EXPECT_EQ(FindFaults(parallel), "");
-    EXPECT_EQ(CellsOf<VyrEdge>(parallel).Size(), one.edges);
-    EXPECT_NEAR(one.edges ? MeasureLength(parallel) : 0, one.length, 5e-3);
-    EXPECT_EQ(parallel->GetNbDomains(), one.edges ? 1 : 0);
-    EXPECT_EQ(starts, std::vector<int>(one.edges ? 1 : 0, VyrExtremityImage));
-    EXPECT_EQ(start, one.edges ? 1 : 0);
-    EXPECT_EQ(end, start);
+    Keep(parallel.raw);
+    EXPECT_EQ(FindFaults(parallel.raw), "");
+    EXPECT_EQ(CellsOf<VyrEdge>(parallel.raw).Size(), one.edges);
+    EXPECT_NEAR(one.edges ? MeasureLength(parallel.raw) : 0, one.length, 5e-3);
+    EXPECT_EQ(parallel.raw->GetNbDomains(), one.edges ? 1 : 0);
+    EXPECT_EQ(parallel.startCodes, std::vector<int>(one.edges ? 1 : 0, VyrExtremityImage));
+    EXPECT_EQ(parallel.start, one.edges ? 1 : 0);
+    EXPECT_EQ(parallel.end, parallel.start);
   }
 }
 
@@ -409,11 +397,11 @@ TEST_F(ParallelSteps, RoundTheEndsOfTheWire) {
   for (const auto& one : cases) {
     SCOPED_TRACE(testing::Message() << one.first << " " << one.side);
     const std::unique_ptr<VyrDistanceTool> tool = MakeTool({0, 1}, {one.first, one.last}, one.side);
-    Steps steps(factory_, &data_, guide, sheet, tool.get());
+    Operator op(factory_, &data_, guide, sheet, tool.get());
     for (const bool skipsStart : {false, true}) {
       VyrBody *arcs[2], *ends[2];
       const int skip[2] = {skipsStart, 0};
-      steps.BuildCornerOffset(arcs, ends, skip, one.first == one.last ? nullptr : laws);
+      op.BuildCornerOffset(arcs, ends, skip, one.first == one.last ? nullptr : laws);
       EXPECT_EQ(arcs[0] == nullptr, skipsStart);
       for (const int end : {0, 1}) {
         if (ends[end]) Keep(ends[end]);
@@ -429,22 +417,23 @@ TEST_F(ParallelSteps, RoundTheEndsOfTheWire) {
 
   // What runs into the half disc behind an end is cut there; what passes beside it stays.
   const std::unique_ptr<VyrDistanceTool> tool = MakeTool(3);
-  Steps steps(factory_, &data_, guide, sheet, tool.get());
-  VyrBody* wires = factory_->CreateBody();
+  Operator op(factory_, &data_, guide, sheet, tool.get());
+  StepRun run(op, data_);
+  VyrG1Parallel lines;
+  lines.raw = factory_->CreateBody();
   for (const double y : {2.0, 5.0}) {
     VyrBody* const line = LayDown(Keep(MakePolyline(*factory_, {{-10, y, 0}, {8, y, 0}})), sheet);
-    wires->AddDomain(line->GetDomain(1), 3);
+    lines.raw->AddDomain(line->GetDomain(1), 3);
   }
-  std::vector<int> starts{VyrExtremityFree, VyrExtremityOnBorder}, ends{VyrExtremityOnBorder, VyrExtremityImage};
-  int isRelimited = 0;
-  steps.CornerOffsetAtExtremities(&data_, wires, starts, ends, nullptr, isRelimited);
-  Keep(wires);
-  EXPECT_EQ(isRelimited, 1);
-  ASSERT_EQ(wires->GetNbDomains(), 3);
+  lines.startCodes = {VyrExtremityFree, VyrExtremityOnBorder};
+  lines.endCodes = {VyrExtremityOnBorder, VyrExtremityImage};
+  EXPECT_TRUE(CornerOffsetAtExtremities(run, lines));
+  Keep(lines.raw);
+  ASSERT_EQ(lines.raw->GetNbDomains(), 3);
   const double reach = std::sqrt(5);
-  EXPECT_NEAR(MeasureLength(wires), 18 + (10 - reach) + 8, 2e-3);
-  EXPECT_EQ(starts.back(), VyrExtremityOnBorder);
-  EXPECT_EQ(ends.back(), VyrExtremityImage);
+  EXPECT_NEAR(MeasureLength(lines.raw), 18 + (10 - reach) + 8, 2e-3);
+  EXPECT_EQ(lines.startCodes.back(), VyrExtremityOnBorder);
+  EXPECT_EQ(lines.endCodes.back(), VyrExtremityImage);
 }
 
 TEST_F(ParallelSteps, RefuseEndsThatNothingExplains) {
@@ -455,27 +444,31 @@ TEST_F(ParallelSteps, RefuseEndsThatNothingExplains) {
   const struct {
     const char* what;
     VyrBody* shell;
-    int status, guides, wires;
+    FreeEnds ends;
+    bool isAlone;
+    int wires;
     const char* error;
     int code;  // of the ends afterwards, from 2
-  } cases[] = {{"all is well", sheet, 0, 1, 1, "", VyrExtremityImage},
-               {"several wires", sheet, 0, 2, 2, "", VyrExtremityFree},
-               {"on a plane", sheet, 1, 1, 1, "TopOpInParallelInvalidSol_ERR_6308", 0},
-               {"on other faces", bend, 1, 1, 1, "", VyrExtremityFree},
-               {"at the border", sheet, 10, 2, 2, "TopOpInParallelSolToBoundary_ERR_6307", 0},
-               {"one of several", sheet, 1, 2, 1, "", VyrExtremityImage}};
+  } cases[] = {{"all is well", sheet, FreeEnds::Explained, true, 1, "", VyrExtremityImage},
+               {"several wires", sheet, FreeEnds::Explained, false, 2, "", VyrExtremityFree},
+               {"on a plane", sheet, FreeEnds::Unexplained, true, 1, "TopOpInParallelInvalidSol_ERR_6308", 0},
+               {"on other faces", bend, FreeEnds::Unexplained, true, 1, "", VyrExtremityFree},
+               {"at the border", sheet, FreeEnds::Forbidden, false, 2, "TopOpInParallelSolToBoundary_ERR_6307", 0},
+               {"one of several", sheet, FreeEnds::Unexplained, false, 1, "", VyrExtremityImage}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
-    Steps steps(factory_, &data_, guide, one.shell, tool.get());
+    Operator op(factory_, &data_, guide, one.shell, tool.get());
     VyrBody* const found = Keep(MakePolyline(*factory_, {{2, 6, 0}, {8, 6, 0}}));
-    VyrBody *result = found, *shown = nullptr;
-    std::vector<int> starts(one.wires, VyrExtremityFree), ends = starts;
-    int start = 0, end = 0;
+    if (one.wires > 1) found->AddDomain(Keep(MakePolyline(*factory_, {{2, 7, 0}, {8, 7, 0}}))->GetDomain(1), 3);
+    VyrG1Parallel parallel;
+    parallel.guide = guide;
+    parallel.raw = found;
+    parallel.startCodes = parallel.endCodes = std::vector<int>(one.wires, VyrExtremityFree);
+    VyrScratch<VyrBody> shown(factory_, nullptr);
     std::string error;
     try {
-      steps.EnsureExtremityCoherence(one.status, one.guides, VyrNewestKroLevel, one.wires, starts, ends, result, guide,
-                                     shown, start, end);
-      EXPECT_EQ(starts, std::vector<int>(one.wires, one.code));
+      EnsureExtremityCoherence(op.GetTask(), parallel, one.isAlone, one.ends, shown);
+      EXPECT_EQ(parallel.startCodes, std::vector<int>(one.wires, one.code));
     } catch (const VyrError& thrown) {
       error = thrown.GetMsgId();
       VyrListPtr<VyrKroDiagnosis> diagnoses;
@@ -494,9 +487,9 @@ TEST_F(ParallelSteps, KnowAWireThatClosesSmoothly) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {60, 0, 0}, {0, 60, 0}));
   const struct {
     double degrees, first, last;
-    int answer;  // 7: not settled
-  } cases[] = {{0, 5, 5, 1},       {0.4, 5, 5, 0},   {0.4, 0.1, 0.1, 1}, {0.6, 0.1, 0.1, 7},
-               {120, 0.1, 0.1, 0}, {0.4, 0.1, 5, 1}, {0.4, 5, 0.1, 0}};
+    bool isSmooth;
+  } cases[] = {{0, 5, 5, true},        {0.4, 5, 5, false},  {0.4, 0.1, 0.1, true}, {0.6, 0.1, 0.1, false},
+               {120, 0.1, 0.1, false}, {0.4, 0.1, 5, true}, {0.4, 5, 0.1, false}};
   for (const auto& one : cases) {
     SCOPED_TRACE(testing::Message() << one.degrees << " degrees, " << one.first);
     const double angle = one.degrees / VyrRadianToDegree;
@@ -505,15 +498,15 @@ TEST_F(ParallelSteps, KnowAWireThatClosesSmoothly) {
             *factory_, {{0, 0, 0}, {10, 0, 0}, {0, 10, 0}, {-10 * std::cos(angle), -10 * std::sin(angle), 0}}, true)),
         sheet);
     const std::unique_ptr<VyrDistanceTool> tool = MakeTool({0, 1}, {one.first, one.last});
-    Steps steps(factory_, &data_, wire, sheet, tool.get());
-    int count = 0, answer = 7;
+    Operator op(factory_, &data_, wire, sheet, tool.get());
+    int count = 0;
     VyrLaw** laws = nullptr;
     VyrTopParallelFreeze::GetMappings(factory_, &data_, wire, count, laws);
     const std::unique_ptr<VyrLaw*, decltype(&std::free)> held(laws, &std::free);
     for (int i = 0; i < count; ++i) Keep(laws[i]);
     const bool isConstant = one.first == one.last;
-    steps.CheckIfOnlyOneClosedG1Wire(1, isConstant ? one.first : 0, isConstant ? nullptr : laws, wire, 1, answer);
-    EXPECT_EQ(answer, one.answer);
+    const std::vector<VyrLaw*> mappings(laws, isConstant ? laws : laws + count);
+    EXPECT_EQ(CheckIfOnlyOneClosedG1Wire(op.GetTask(), wire, mappings, isConstant ? one.first : 0, true), one.isSmooth);
   }
 }
 
@@ -534,12 +527,10 @@ TEST_F(ParallelSteps, DropWiresThatWereFoundInvalid) {
     VyrBody* wires = factory_->CreateBody();
     wires->AddDomain(first->GetDomain(1), 3);
     wires->AddDomain(Keep(MakePolyline(*factory_, one.second))->GetDomain(1), 3);
-    Steps steps(factory_, &data_, first, sheet, tool.get());
+    Operator op(factory_, &data_, first, sheet, tool.get());
     VyrKroJournalList journal;
-    int count = 2;
-    steps.SuppressInvalidDomains(factory_, &data_, wires, one.invalid, count, &journal);
-    Keep(wires);
-    EXPECT_EQ(count, one.left);
+    SuppressInvalidDomains(op.GetTask(), wires, one.invalid, &journal);
+    EXPECT_EQ(Keep(wires)->GetNbDomains(), one.left);
     VyrListPtrVyrGeometry images;
     journal.FindLasts(CellsOf<VyrEdge>(first)[1], images);
     EXPECT_EQ(images.Size(), one.left == 1 ? 0 : 1) << "only what went is told";
@@ -551,12 +542,12 @@ TEST_F(ParallelSteps, DumpTheirInputs) {
   VyrBody* const guide = Keep(MakePolyline(*factory_, {{2, 5, 0}, {8, 5, 0}}));
   const std::unique_ptr<VyrDistanceTool> tool = MakeTool({0, 1}, {1, 2.5}, -1);
   VyrTopDistanceTool::CastToTopDistanceTool(tool.get())->SetNewSmoothing(2);
-  Steps steps(factory_, &data_, guide, sheet, tool.get());
-  steps.SetExtrapolationMode(1);
-  steps.SetExtrapolationDirection(-1);
+  VyrTopParallelCx2 op(factory_, &data_, guide, sheet, tool.get());
+  op.SetExtrapolationMode(1);
+  op.SetExtrapolationDirection(-1);
   std::ostringstream text;
   VyrKroOutput out(text);
-  steps.Dump(out);
+  op.Dump(out);
   for (const std::string& line :
        {"- Curve : " + std::to_string(guide->GetTag()), std::string("- Distance Type : Euclidian"),
         std::string("- Orientation : Negative(GetSide=-1)"), std::string("- Loi variant entre : 1 & 2.5"),

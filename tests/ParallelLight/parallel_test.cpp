@@ -1,4 +1,6 @@
 #include "BodyMeasures.h"
+#include "ParallelReport.h"
+#include "ParallelTask.h"
 #include "ParallelTest.h"
 #include "PatchBody.h"
 #include "Replays.h"
@@ -480,19 +482,18 @@ TEST_F(Parallel, GoesOnToTheBorder) {
 // Without a parallel the border must be near enough to be the reason.
 TEST_F(Parallel, NamesAWireWithoutAny) {
   struct Opened : VyrTopParallelCx2 {
-    using VyrTopParallelCx2::ManageNoSolution;
+    using VyrTopParallelCx2::GetTask;
     using VyrTopParallelCx2::VyrTopParallelCx2;
   };
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
   VyrBody* const line = Keep(MakePolyline(*factory_, {{5, 14, 0}, {10, 16, 0}}));
   VyrBody* const border = Keep(MakePolyline(*factory_, {{0, 20, 0}, {20, 20, 0}}));
-  VyrBody* const nothing = Keep(factory_->CreateBody());
   const double places[2] = {0, 1}, values[2] = {5, 5};
   VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
   const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, law));
   Opened op(factory_, &data_, line, sheet, tool.get());
   try {
-    op.ManageNoSolution(factory_, &data_, nothing, line, border, nullptr, 0, line);
+    ManageNoSolution(op.GetTask(), line, nullptr, border);
     ADD_FAILURE() << "no error";
   } catch (const VyrTopOpInError& error) {
     EXPECT_STREQ(error.GetMsgId(), "TopOpInParallelNoEdgeSolution_ERR_6305");
@@ -504,5 +505,5 @@ TEST_F(Parallel, NamesAWireWithoutAny) {
     EXPECT_NEAR(MeasureLength(Keep(located[1])), std::sqrt(29), 1e-6);
   }
   VyrBody* const nearer = Keep(MakePolyline(*factory_, {{5, 15, 0}, {10, 16, 0}}));
-  EXPECT_NO_THROW(op.ManageNoSolution(factory_, &data_, nothing, nearer, border, nullptr, 0, nearer));
+  EXPECT_NO_THROW(ManageNoSolution(op.GetTask(), nearer, nullptr, border));
 }

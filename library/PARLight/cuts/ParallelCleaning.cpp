@@ -1,8 +1,10 @@
-// Cleaning of a parallel: each wire is parted where it crosses itself, simplified, and put together again.
+#include "ParallelCleaning.h"
+
 #include <algorithm>
 #include <cmath>
 #include <optional>
 
+#include "ParallelTask.h"
 #include "SimplifyReport.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -22,7 +24,6 @@
 #include "VyrScratch.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrTopJournalTools.h"
-#include "VyrTopParallelCx2.h"
 #include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -219,18 +220,18 @@ void ReportOldCells(const VyrBody& wires, bool sparesOthers, const VyrRawCollint
 
 }  // namespace
 
-bool VyrTopParallelCx2::CleanOutputWire(VyrBody*& wire, short, VyrKroJournalList* journal, int startWire, int endWire,
-                                        VyrListPtrVyrCell* protectedCells, bool in3D) {
-  VyrGeoFactory* const factory = GetFactory();
-  VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
-  if (!wire || !simplifyTool_ || !factory) return false;
+bool CleanOutputWire(const ParallelTask& task, VyrBody*& wire, VyrKroJournalList* journal, int startWire, int endWire,
+                     VyrListPtrVyrCell* protectedCells, bool in3D) {
+  VyrGeoFactory* const factory = task.factory;
+  VyrSoftwareConfiguration* const configuration = task.configuration;
+  if (!wire || !task.simplifyTool) return false;
   const std::optional<Cleaning> cleaning =
-      ReadCleaning(VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_), configuration, in3D);
+      ReadCleaning(VyrTopDistanceTool::CastToTopDistanceTool(task.distanceTool), configuration, in3D);
   if (!cleaning) return false;
 
   VyrRef<VyrKroJournalList> own;
   if (journal) own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
-  const SimplifyReport report(*simplifyTool_, own.get());
+  const SimplifyReport report(*task.simplifyTool, own.get());
   VyrTopData data(configuration, own.get());
   VyrListPtrVyrCell carried;
   if (protectedCells) carried = *protectedCells;
@@ -247,11 +248,11 @@ bool VyrTopParallelCx2::CleanOutputWire(VyrBody*& wire, short, VyrKroJournalList
         keep(whole.Keep(), i);
         continue;
       }
-      if (VyrBody* const parts = SplitAtSelfIntersections(whole.Get())) whole.Replace(parts);
+      if (VyrBody* const parts = SplitAtSelfIntersections(task, whole.Get())) whole.Replace(parts);
       for (int k = 1; k <= whole.Get()->GetNbDomains(); ++k) {
         VyrScratch<VyrBody> part(factory, MakeBodyOf(factory, whole.Get()->GetDomain(k)));
         if (VyrBody* const simple =
-                Simplify(*simplifyTool_, *cleaning, part.Get(), in3D ? nullptr : support_, carried, data)) {
+                Simplify(*task.simplifyTool, *cleaning, part.Get(), in3D ? nullptr : task.support, carried, data)) {
           part.Replace(simple);
           replaced.Append(i);
         }
@@ -261,7 +262,7 @@ bool VyrTopParallelCx2::CleanOutputWire(VyrBody*& wire, short, VyrKroJournalList
     result.Replace(JoinPieces(factory, pieces, cleaning->tolerance, data));
     if (!result.Get() || result.Get()->GetNbDomains() != wire->GetNbDomains()) return false;
     if (journal) {
-      CompleteReport(own.get(), result.Get(), {wire_, support_});
+      CompleteReport(own.get(), result.Get(), {task.wire, task.support});
       journal->InsertJournal(own.get());
     }
   } catch (const VyrError&) {
@@ -275,10 +276,9 @@ bool VyrTopParallelCx2::CleanOutputWire(VyrBody*& wire, short, VyrKroJournalList
   return true;
 }
 
-VyrBody* VyrTopParallelCx2::SplitAtSelfIntersections(VyrBody* wire) {
-  VyrGeoFactory* const factory = GetFactory();
-  if (!wire || wire->GetNbDomains() != 1 || VyrIsMissing({factory})) return nullptr;
-  VyrTopData silent(GetSoftwareConfiguration());
+VyrBody* SplitAtSelfIntersections(const ParallelTask& task, VyrBody* wire) {
+  VyrGeoFactory* const factory = task.factory;
+  VyrTopData silent(task.configuration);
   const std::unique_ptr<VyrWireIntersectionChecker> checker(VyrCreateWireIntersectionChecker(factory, &silent, wire));
   VyrDomain* const domain = wire->GetDomain(1);
   checker->SetWiresToCheck(domain, nullptr);
@@ -310,14 +310,13 @@ VyrBody* VyrTopParallelCx2::SplitAtSelfIntersections(VyrBody* wire) {
   return parts.Get()->GetNbDomains() ? parts.Keep() : nullptr;
 }
 
-int VyrTopParallelCx2::UpdateCellsThroughJournal(VyrBody* body, VyrKroJournalList* journal, VyrListPtrVyrCell& cells) {
-  if (!body) return 0;
+void UpdateCellsThroughJournal(VyrBody* body, VyrKroJournalList* journal, VyrListPtrVyrCell& cells) {
   VyrListPtrVyrCell kept;
   for (VyrCell* const cell : cells) {
     VyrListPtrVyrGeometry images;
     if (journal) journal->FindLasts(cell, images, 0);
     if (!images.Size()) images.Append(cell);
-    if (images.Locate(nullptr)) return 0;
+    if (images.Locate(nullptr)) return;
     for (VyrGeometry* const image : images) {
       auto* const own = VyrAs<VyrCell>(image);
       if (own && own->GetDimension() == cell->GetDimension() && own->GetDimension() <= 1 && body->Owns(own))
@@ -325,5 +324,4 @@ int VyrTopParallelCx2::UpdateCellsThroughJournal(VyrBody* body, VyrKroJournalLis
     }
   }
   cells = kept;
-  return 1;
 }

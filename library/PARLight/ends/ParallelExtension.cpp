@@ -1,7 +1,8 @@
-// The ends of an open parallel go on to the border of the shell.
 #include <utility>
 
+#include "ParallelEnds.h"
 #include "ParallelJunction.h"
+#include "ParallelTask.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrDomainsOf.h"
@@ -11,7 +12,6 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalList.h"
 #include "VyrShell.h"
-#include "VyrTopParallelCx2.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -28,22 +28,20 @@ bool IsImage(VyrVertex* end, const VyrWire* wire, int which, const VyrKroJournal
 
 }  // namespace
 
-void VyrTopParallelCx2::ExtrapolateUptoShell(VyrKroJournalList* journal) {
-  VyrGeoFactory* const factory = GetFactory();
-  if (!journal || !factory || !wire_ || !support_ || !result_) return;
-  auto* const input = VyrAs<VyrWire>(wire_->GetDomain(1));
-  const auto* const shell = VyrAs<VyrShell>(support_->GetDomain(1));
-  if (!input || input->IsClosed() || !shell || shell->IsClosed() || !result_->GetNbDomains()) return;
-  for (VyrDomain* const domain : VyrDomainsOf(result_)) {
+void ExtrapolateUptoShell(const ParallelTask& task, VyrBody*& result, VyrKroJournalList* journal) {
+  auto* const input = VyrAs<VyrWire>(task.wire->GetDomain(1));
+  const auto* const shell = VyrAs<VyrShell>(task.support->GetDomain(1));
+  if (!input || input->IsClosed() || !shell || shell->IsClosed() || !result->GetNbDomains()) return;
+  for (VyrDomain* const domain : VyrDomainsOf(result)) {
     const auto* const wire = VyrAs<VyrWire>(domain);
     if (!wire || !wire->GetNbCells()) return;
   }
-  const auto* const wire = static_cast<VyrWire*>(result_->GetDomain(1));
-  const bool isOne = result_->GetNbDomains() == 1;
+  const auto* const wire = static_cast<VyrWire*>(result->GetDomain(1));
+  const bool isOne = result->GetNbDomains() == 1;
   if (isOne && wire->IsClosed()) return;
   if (!isOne) {
-    if (options_.extrapolationMode && options_.extrapolationDirection == 2) return;
-    VyrBody* const shown = std::exchange(result_, nullptr);
+    if (task.options.extrapolationMode && task.options.extrapolationDirection == 2) return;
+    VyrBody* const shown = std::exchange(result, nullptr);
     ThrowLocated(VyrTopOpInError(46, "TopOpInParallelExtrapolateUptoShell"), {shown});
   }
 
@@ -51,17 +49,17 @@ void VyrTopParallelCx2::ExtrapolateUptoShell(VyrKroJournalList* journal) {
   VyrVertex* inputEnds[2] = {nullptr, nullptr};
   input->GetExtremities(inputEnds[0], inputEnds[1]);
   const bool isReversed = IsImage(inputEnds[0], wire, 1, journal) || IsImage(inputEnds[1], wire, 0, journal);
-  const bool backward = options_.extrapolationDirection != 1, forward = options_.extrapolationDirection != -1;
-  const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
-  VyrTopData data(GetSoftwareConfiguration(), own.get());
+  const bool backward = task.options.extrapolationDirection != 1, forward = task.options.extrapolationDirection != -1;
+  const auto own = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(task.configuration));
+  VyrTopData data(task.configuration, own.get());
   // Beyond the surface where it ends a curve goes on along its tangent in any case.
   constexpr short kTangency = 1;
   VyrBody* const extended = VyrExtrapolWireToShellBoundaryExt::Extend(
-      factory, &data, result_, support_,
-      options_.extrapolationMode == kTangency ? DYN_TANGENT_DIRECTION : DYN_CURVATURE_EXTRAPOLATION,
+      task.factory, &data, result, task.support,
+      task.options.extrapolationMode == kTangency ? DYN_TANGENT_DIRECTION : DYN_CURVATURE_EXTRAPOLATION,
       {isReversed ? forward : backward, isReversed ? backward : forward});
   if (!extended) return;
-  factory->Remove(result_);
-  result_ = extended;
+  task.factory->Remove(result);
+  result = extended;
   journal->InsertJournal(own.get());
 }

@@ -1,8 +1,10 @@
-// Edges that run against the offset wire: they are bridged, kept or cut out.
+#include "ParallelTwists.h"
+
 #include <algorithm>
 #include <cmath>
 
 #include "ParallelChecks.h"
+#include "ParallelEnds.h"
 #include "TwistBridge.h"
 #include "VyrBody.h"
 #include "VyrCompositeLaw.h"
@@ -13,9 +15,10 @@
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
+#include "VyrParallelRun.h"
 #include "VyrScratch.h"
 #include "VyrTopDistanceTool.h"
-#include "VyrTopParallelCx2.h"
+#include "VyrTopOperator.h"
 #include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -43,10 +46,8 @@ struct Parts {
   int start = 0, end = 0;
 };
 
-}  // namespace
-
 // A wire of the parallel with its twisted edges, by their rising positions.
-struct VyrTopParallelCx2::TwistedWire {
+struct TwistedWire {
   VyrDomain* wire;
   // It holds the image of the guide's start or end.
   bool holdsStart, holdsEnd;
@@ -67,8 +68,6 @@ struct VyrTopParallelCx2::TwistedWire {
   // Its parts between the twisted edges. One of these at the image of an end stays, and the sign tells of it.
   void AddTo(Parts& parts, int startCode, int endCode, VyrKroJournalList* journal);
 };
-
-namespace {
 
 bool JoinsRuns(short level) {
   return level >= VyrKroVersionLevel_Parallel_KeepTwistForLaw || CheckEnvOrVersion("TarsenGI01", 0, nullptr);
@@ -119,27 +118,25 @@ VyrWire* TurnStart(VyrBody* scratch, const VyrDomain* wire, Positions& twisted) 
   return turned;
 }
 
-}  // namespace
-
-void VyrTopParallelCx2::BridgeTwists(TwistedWire& one, short level, VyrBody* scratch, VyrKroJournalList* journal) {
-  TwistBridge::Options options{
-      this, extrapolationTool_ ? extrapolationTool_->GetExtrapInfo() : static_cast<int>(VyrExtrapolThickWireStraight),
-      cleansOutput_};
-  const auto* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
-  if (!tool || !cleansOutput_ || !tool->GetCleanOutputWireTolerance(options.cleaningTolerance))
+// The scratch body holds what takes the place of the wire.
+void BridgeTwists(const VyrParallelRun& run, TwistedWire& one, VyrBody* scratch) {
+  const bool isCleaned = run.cleaning.cleansOutput;
+  TwistBridge::Options options{run.op, run.extrapolationTool->GetExtrapInfo(), isCleaned};
+  const auto* const tool = VyrTopDistanceTool::CastToTopDistanceTool(run.distanceTool);
+  if (!tool || !isCleaned || !tool->GetCleanOutputWireTolerance(options.cleaningTolerance))
     options.cleaningTolerance = 0;
 
-  const bool joinsRuns = JoinsRuns(level), isWhole = one.IsWhollyTwisted();
+  const bool joinsRuns = JoinsRuns(run.level), isWhole = one.IsWhollyTwisted();
   if (one.wire->IsClosed() && !isWhole) one.wire = TurnStart(scratch, one.wire, one.twisted);
   for (std::size_t i = 0; i < one.twisted.size();) {
     const std::size_t end = one.FindEndOfRun(i, joinsRuns);
     const int first = one.twisted[i], last = one.twisted[end];
-    const bool mayBridge = !isWhole && (joinsRuns || LiesAlongNeighbour(*one.wire, first, GetSoftwareConfiguration()));
+    const bool mayBridge = !isWhole && (joinsRuns || LiesAlongNeighbour(*one.wire, first, run.configuration));
     TwistBridge bridge(options, one.wire, first, last);
-    const VyrScratch<VyrBody> rest(GetFactory(), mayBridge ? bridge.Make(journal) : nullptr);
+    const VyrScratch<VyrBody> rest(run.factory, mayBridge ? bridge.Make(run.journal.get()) : nullptr);
     // At the image of an end it is dropped later, when the piece that takes its place is known.
     const bool isAtImage = !one.wire->IsClosed() && one.IsAtImage(first, last);
-    if (!rest.Get() && (!bridge.AreApart() || isAtImage || level < VyrNewestKroLevel)) {
+    if (!rest.Get() && (!bridge.AreApart() || isAtImage || run.level < VyrNewestKroLevel)) {
       i = end + 1;
       continue;
     }
@@ -150,8 +147,8 @@ void VyrTopParallelCx2::BridgeTwists(TwistedWire& one, short level, VyrBody* scr
   }
 }
 
-void VyrTopParallelCx2::KeepTwistsOutOfMatter(TwistedWire& one, short level) {
-  const bool joinsRuns = JoinsRuns(level);
+void KeepTwistsOutOfMatter(VyrParallelRun& run, TwistedWire& one) {
+  const bool joinsRuns = JoinsRuns(run.level);
   for (std::size_t i = 0; i < one.twisted.size();) {
     const std::size_t end = one.FindEndOfRun(i, joinsRuns);
     const int first = one.twisted[i], last = one.twisted[end];
@@ -159,7 +156,7 @@ void VyrTopParallelCx2::KeepTwistsOutOfMatter(TwistedWire& one, short level) {
     VyrEdge* const edges[2] = {static_cast<VyrEdge*>(one.wire->GetCell(first, &orientations[0])),
                                static_cast<VyrEdge*>(one.wire->GetCell(last, &orientations[1]))};
     const bool isInside = first > 1 && first < one.wire->GetNbCells();
-    if (joinsRuns ? !one.IsAtImage(first, last) && HasExtremityOutOfMatter(edges, orientations, 0)
+    if (joinsRuns ? !one.IsAtImage(first, last) && HasExtremityOutOfMatter(run, edges, orientations, 0)
                   : isInside && GoesOnSmoothly(static_cast<VyrWire&>(*one.wire), first))
       one.Forget(i, end);
     else
@@ -167,19 +164,7 @@ void VyrTopParallelCx2::KeepTwistsOutOfMatter(TwistedWire& one, short level) {
   }
 }
 
-int VyrTopParallelCx2::HasExtremityOutOfMatter(VyrEdge* const (&edges)[2], const short (&orientations)[2],
-                                               int extremity) {
-  const bool asksOne =
-      extremity && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_RoundConfusion);
-  for (const int end : {0, 1}) {
-    if (asksOne && end != extremity - 1) continue;
-    const bool isStart = (end == 0) == (orientations[end] > 0);
-    if (ComputeInMatterAtVertex(isStart ? edges[end]->GetStartVertex() : edges[end]->GetEndVertex()) < 1) return 1;
-  }
-  return 0;
-}
-
-void VyrTopParallelCx2::TwistedWire::AddTo(Parts& parts, int startCode, int endCode, VyrKroJournalList* journal) {
+void TwistedWire::AddTo(Parts& parts, int startCode, int endCode, VyrKroJournalList* journal) {
   const int count = wire->GetNbCells(), before = parts.body->GetNbDomains();
   const bool isOpen = !wire->IsClosed();  // a closed wire has no ends
   int startSign = 1, endSign = 1;
@@ -204,35 +189,43 @@ void VyrTopParallelCx2::TwistedWire::AddTo(Parts& parts, int startCode, int endC
   if (holdsEnd && (twisted.empty() || twisted.back() < count)) parts.end = endSign * after;
 }
 
-void VyrTopParallelCx2::ComputeBodyWithoutTwist(VyrWireTopOp* wireOperator, VyrKroJournalList* journal,
-                                                VyrBody*& parallel, int& start, int& end, std::vector<int>& startCodes,
-                                                std::vector<int>& endCodes) {
-  VyrGeoFactory* const factory = GetFactory();
-  if (VyrIsMissing({factory, parallel, distanceTool_, wireOperator})) return;
-  const short level = GetKroLevel(GetSoftwareConfiguration(), "Corner Offset");
-  double least = 0, greatest = 0;
-  if (const VyrLaw* const law = distanceTool_->GetLaw()) law->GetExtrema(least, greatest);
-  const bool isVariable = greatest - least > factory->GetResolution();
-  const bool bridges = (isVariable || JoinsRuns(level)) && level >= VyrKroVersionLevel_CornerOnSupport_OffsetOrient;
-  if (cleansOutput_ && options_.allowsTwists == 1) parallel->Freeze(this);
+}  // namespace
 
-  VyrUnfinishedBody result(factory);
-  const VyrScratch<VyrBody> scratch(factory, factory->CreateBody());
-  Parts parts{result.Get()};
-  for (int i = 1; i <= parallel->GetNbDomains(); ++i) {
-    TwistedWire one{parallel->GetDomain(i), i == std::abs(start), i == std::abs(end)};
-    if (options_.allowsTwists == 1 && one.wire->GetDimension() == 1)
-      one.twisted = GetTwistedEdges(*wireOperator, i, one.wire->GetNbCells());
-    if (!one.twisted.empty() && bridges) {
-      BridgeTwists(one, level, scratch.Get(), journal);
-      if (isVariable) KeepTwistsOutOfMatter(one, level);
-    }
-    one.AddTo(parts, GetCode(startCodes, i), GetCode(endCodes, i), journal);
+bool HasExtremityOutOfMatter(VyrParallelRun& run, VyrEdge* const (&edges)[2], const short (&orientations)[2],
+                             int extremity) {
+  const bool asksOne = extremity && VyrIsAtLevel(run.configuration, VyrKroVersionLevel_Parallel_RoundConfusion);
+  for (const int end : {0, 1}) {
+    if (asksOne && end != extremity - 1) continue;
+    const bool isStart = (end == 0) == (orientations[end] > 0);
+    VyrVertex* const vertex = isStart ? edges[end]->GetStartVertex() : edges[end]->GetEndVertex();
+    if (!ComputeInMatterAtVertex(run, vertex).isInMatter) return true;
   }
-  factory->Remove(parallel);
-  parallel = result.Keep();
-  start = parts.start;
-  end = parts.end;
-  startCodes = parts.startCodes;
-  endCodes = parts.endCodes;
+  return false;
+}
+
+void ComputeBodyWithoutTwist(VyrParallelRun& run, VyrG1Parallel& parallel, VyrWireTopOp& wireOperator) {
+  const bool bridges =
+      (run.Varies() || JoinsRuns(run.level)) && run.level >= VyrKroVersionLevel_CornerOnSupport_OffsetOrient;
+  const bool findsTwists = run.options.allowsTwists == 1;
+  if (run.cleaning.cleansOutput && findsTwists) parallel.raw->Freeze(run.op);
+
+  VyrUnfinishedBody result(run.factory);
+  const VyrScratch<VyrBody> scratch(run.factory, run.factory->CreateBody());
+  Parts parts{result.Get()};
+  for (int i = 1; i <= parallel.raw->GetNbDomains(); ++i) {
+    TwistedWire one{parallel.raw->GetDomain(i), i == std::abs(parallel.start), i == std::abs(parallel.end)};
+    if (findsTwists && one.wire->GetDimension() == 1)
+      one.twisted = GetTwistedEdges(wireOperator, i, one.wire->GetNbCells());
+    if (!one.twisted.empty() && bridges) {
+      BridgeTwists(run, one, scratch.Get());
+      if (run.Varies()) KeepTwistsOutOfMatter(run, one);
+    }
+    one.AddTo(parts, GetCode(parallel.startCodes, i), GetCode(parallel.endCodes, i), run.journal.get());
+  }
+  run.factory->Remove(parallel.raw);
+  parallel.raw = result.Keep();
+  parallel.start = parts.start;
+  parallel.end = parts.end;
+  parallel.startCodes = parts.startCodes;
+  parallel.endCodes = parts.endCodes;
 }

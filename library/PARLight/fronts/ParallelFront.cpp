@@ -1,5 +1,5 @@
-// Parallels along shells with walls and bosses beside the wire. What the ribs of its pieces leave open is taken from
-// the front of all strings of the distance's length.
+#include "ParallelFront.h"
+
 #include <algorithm>
 
 #include "FrontWires.h"
@@ -7,6 +7,7 @@
 #include "LevelLines.h"
 #include "NearFaces.h"
 #include "ParallelChecks.h"
+#include "ParallelFilters.h"
 #include "PlanarSupports.h"
 #include "PrimitiveFactories.h"
 #include "SharpTips.h"
@@ -36,7 +37,6 @@
 #include "VyrScratch.h"
 #include "VyrSurface.h"
 #include "VyrTopDistanceTool.h"
-#include "VyrTopParallelCx2.h"
 #include "VyrTopWire.h"
 #include "VyrUnfinishedBody.h"
 #include "VyrWire.h"
@@ -262,57 +262,59 @@ struct WholeFront {
   ShellFront front;
 };
 
-bool VyrTopParallelCx2::LacksTip(const VyrParallelRun& run) {
-  const auto* const guide = VyrAs<VyrWire>(workingWire_->GetDomain(1));
-  if (run.level < VyrNewestKroLevel || !guide || !MakesSharpCorners(*extrapolationTool_)) return false;
-  return !std::ranges::all_of(ShellFront::FindCorners(support_, *guide, run.side), &ShellFront::WireCorner::hasTip);
-}
+namespace {
 
-bool VyrTopParallelCx2::ComesNearAlongShell(VyrParallelRun& run) {
-  if (!run.front && !distanceTool_->MeasuresInSpace()) {
-    // In space all ways are a little shorter. Where they are far shorter the strings tell whether the shell bends.
-    constexpr double kBent = 0.98;
-    const VyrWire* const guide = GetGuideToTrace(run);
-    if (!guide) return false;
-    constexpr int kSteps = 4;
-    const double least = kBent * std::abs(run.greatestDistance) - GetWidestGap(support_);
-    if (!WirePlaces(guide).HasNearer(run.relimited, least, kSteps)) return false;
-    try {
-      if (!SpanFront(run, *guide, false)) return false;
-    } catch (const VyrError& error) {
-      VyrRemoveLocated(error);
-      return false;
-    }
-  }
-  run.isSwept =
-      run.front && FrontWires(support_, run.front->front, std::abs(run.greatestDistance)).Sweeps(run.relimited);
-  return run.isSwept;
-}
-
-const VyrWire* VyrTopParallelCx2::GetGuideToTrace(const VyrParallelRun& run) const {
-  const bool varies = run.greatestDistance - run.leastDistance > run.resolution;
-  if (run.level < VyrNewestKroLevel || options_.noTrim || run.isThickWire || varies ||
-      HasStraightEnds(*extrapolationTool_, wire_->GetDomain(1)) || std::abs(run.greatestDistance) <= run.resolution ||
-      workingWire_->GetNbDomains() != 1) {
+// Null when the parallel can't be traced as a whole, as that of a thick wire or at a varying distance.
+const VyrWire* GetGuideToTrace(const VyrParallelRun& run) {
+  if (run.level < VyrNewestKroLevel || run.options.noTrim || run.working.isThick || run.Varies() ||
+      HasStraightEnds(*run.extrapolationTool, run.wire->GetDomain(1)) ||
+      std::abs(run.greatestDistance) <= run.resolution || run.working.body->GetNbDomains() != 1) {
     return nullptr;
   }
-  return VyrAs<VyrWire>(workingWire_->GetDomain(1));
+  return VyrAs<VyrWire>(run.working.GetWire());
 }
 
-bool VyrTopParallelCx2::TraceLevel(VyrParallelRun& run) {
+// Leaves the strings of the distance's length in the run; false where the shell does not allow them.
+bool SpanFront(VyrParallelRun& run, const VyrWire& guide, bool onlyOverFolds) {
+  if (run.front) return true;
+  const double distance = std::abs(run.greatestDistance);
+  const bool isSharp = MakesSharpCorners(*run.extrapolationTool);
+  const double reach = run.resolution + distance * (isSharp ? ShellFront::kLongest : 1);
+  auto rays = std::make_unique<const ShellRays>(run.support, NearFaces(run.support, reach).Find(&guide));
+  if (rays->TouchesItself()) return false;
+  if (onlyOverFolds && !rays->HasFold() && GetWidestGap(run.support) <= run.resolution) return false;
+  run.front = std::make_shared<const WholeFront>(std::move(rays), run.support, &guide, run.side, distance, isSharp);
+  return true;
+}
+
+// Whether the front comes before the way over pieces: only where strings pass folds.
+bool TellsAllOverFolds(VyrParallelRun& run, const VyrWire& guide) {
+  if (!PassesFoldOrGap(run.front->front, run.resolution)) {
+    run.front = nullptr;
+    return false;
+  }
+  if (run.front->front.IsRounded()) return false;
+  // The tools for thick wires tell more of their corners: with them the front only stands in, but their arcs about
+  // corners on round edges can take minutes.
+  return run.extrapolationTool->GetExtrapInfo() <= VyrExtrapolTangency ||
+         !GetPlaces(ShellFront::FindCorners(run.support, guide, run.side), true).empty();
+}
+
+// At a distance in space.
+bool TraceLevel(VyrParallelRun& run) {
   const VyrWire* const guide = GetGuideToTrace(run);
   if (!guide) return false;
   const double distance = std::abs(run.greatestDistance);
   constexpr double kReach = 2;  // of the strings that lead there over folds, in distances
   try {
-    const bool isSharp = MakesSharpCorners(*extrapolationTool_);
+    const bool isSharp = MakesSharpCorners(*run.extrapolationTool);
     const std::vector<ShellFront::WireCorner> corners =
-        isSharp ? ShellFront::FindCorners(support_, *guide, run.side) : std::vector<ShellFront::WireCorner>();
+        isSharp ? ShellFront::FindCorners(run.support, *guide, run.side) : std::vector<ShellFront::WireCorner>();
     if (!std::ranges::all_of(corners, [](const auto& corner) { return corner.isOnRoundEdge || corner.hasTip; }))
       return false;
-    const ShellRays rays(support_, NearFaces(support_, kReach * distance + run.resolution).Find(guide));
+    const ShellRays rays(run.support, NearFaces(run.support, kReach * distance + run.resolution).Find(guide));
     if (rays.TouchesItself()) return false;
-    std::vector<FrontWires::Chain> chains = LevelLines(rays, support_, *guide, run.side, distance).Find();
+    std::vector<FrontWires::Chain> chains = LevelLines(rays, run.support, *guide, run.side, distance).Find();
     const WirePlaces places(guide);
     if (isSharp) {
       const auto isFree = [&](int face, const VyrMathPoint2D& at) {
@@ -335,8 +337,37 @@ bool VyrTopParallelCx2::TraceLevel(VyrParallelRun& run) {
   }
 }
 
-bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
-  if (distanceTool_->MeasuresInSpace()) return !onlyOverFolds && TraceLevel(run);
+}  // namespace
+
+bool LacksTip(const VyrParallelRun& run) {
+  const auto* const guide = VyrAs<VyrWire>(run.working.GetWire());
+  if (run.level < VyrNewestKroLevel || !guide || !MakesSharpCorners(*run.extrapolationTool)) return false;
+  return !std::ranges::all_of(ShellFront::FindCorners(run.support, *guide, run.side), &ShellFront::WireCorner::hasTip);
+}
+
+bool ComesNearAlongShell(VyrParallelRun& run) {
+  if (!run.front && !run.distanceTool->MeasuresInSpace()) {
+    // In space all ways are a little shorter. Where they are far shorter the strings tell whether the shell bends.
+    constexpr double kBent = 0.98;
+    const VyrWire* const guide = GetGuideToTrace(run);
+    if (!guide) return false;
+    constexpr int kSteps = 4;
+    const double least = kBent * std::abs(run.greatestDistance) - GetWidestGap(run.support);
+    if (!WirePlaces(guide).HasNearer(run.relimited, least, kSteps)) return false;
+    try {
+      if (!SpanFront(run, *guide, false)) return false;
+    } catch (const VyrError& error) {
+      VyrRemoveLocated(error);
+      return false;
+    }
+  }
+  run.isSwept =
+      run.front && FrontWires(run.support, run.front->front, std::abs(run.greatestDistance)).Sweeps(run.relimited);
+  return run.isSwept;
+}
+
+bool TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
+  if (run.distanceTool->MeasuresInSpace()) return !onlyOverFolds && TraceLevel(run);
   const VyrWire* const guide = GetGuideToTrace(run);
   if (!guide) return false;
   const double distance = std::abs(run.greatestDistance);
@@ -344,8 +375,8 @@ bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
     if (!SpanFront(run, *guide, onlyOverFolds) || (onlyOverFolds && !TellsAllOverFolds(run, *guide))) return false;
     const ShellFront& front = run.front->front;
     const ShellRays& rays = front.GetRays();
-    const auto crossesWire = [&](const VyrBody& line) { return TestCrossingWithWorkingWire(line.GetDomain(1)) == 0; };
-    FrontWires left(support_, front, distance);
+    const auto crossesWire = [&](const VyrBody& line) { return CrossesWorkingWire(run, line.GetDomain(1)); };
+    FrontWires left(run.support, front, distance);
     std::vector<FrontWires::Chain> chains = left.Find();
     if ((onlyOverFolds || run.isSwept) && left.IsAllSwept()) {
       if (run.relimited) run.factory->Remove(run.relimited);
@@ -353,18 +384,18 @@ bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
       return true;
     }
     // Pieces with sharp corners stay where the front, with arcs in the place of those corners, has nothing more.
-    if (front.IsRounded() && run.relimited && !VyrCountEndsInside(run.relimited, support_) &&
+    if (front.IsRounded() && run.relimited && !VyrCountEndsInside(run.relimited, run.support) &&
         !left.Sweeps(run.relimited) && RunsAlongFront(*run.relimited, front, chains, left.GetSlack())) {
       return true;
     }
     if (front.IsRounded()) {
       const auto isFree = [&](int face, const VyrMathPoint2D& at) { return !left.IsSwept(face, at); };
-      const std::vector<VyrMathPoint> places = GetPlaces(ShellFront::FindCorners(support_, *guide, run.side), true);
+      const std::vector<VyrMathPoint> places = GetPlaces(ShellFront::FindCorners(run.support, *guide, run.side), true);
       PutTips(chains, {rays, places, distance, run.resolution, isFree, false});
     }
     // That of a ring ends nowhere inside the shell.
     const auto areSound = [&](const VyrBody& wires) {
-      return !guide->IsClosed() || VyrCountEndsInside(&wires, support_) == 0;
+      return !guide->IsClosed() || VyrCountEndsInside(&wires, run.support) == 0;
     };
     return TakeFront(run, front, chains, crossesWire, areSound);
   } catch (const VyrError& error) {
@@ -373,52 +404,28 @@ bool VyrTopParallelCx2::TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
   }
 }
 
-void VyrTopParallelCx2::TraceOpenCorners(VyrParallelRun& run) {
+void TraceOpenCorners(VyrParallelRun& run) {
   const VyrWire* const guide = GetGuideToTrace(run);
-  if (!guide || extrapolationTool_->GetExtrapInfo() != VyrExtrapolTangency ||
-      (distanceTool_->MeasuresInSpace() && !VyrIsShellOnOnePlane(support_))) {
+  if (!guide || run.extrapolationTool->GetExtrapInfo() != VyrExtrapolTangency ||
+      (run.distanceTool->MeasuresInSpace() && !VyrIsShellOnOnePlane(run.support))) {
     return;
   }
   try {
     if (!SpanFront(run, *guide, false)) return;
     const ShellFront& front = run.front->front;
-    const auto crossesWire = [&](const VyrBody& line) { return TestCrossingWithWorkingWire(line.GetDomain(1)) == 0; };
-    FrontWires left(support_, front, std::abs(run.greatestDistance));
+    const auto crossesWire = [&](const VyrBody& line) { return CrossesWorkingWire(run, line.GetDomain(1)); };
+    FrontWires left(run.support, front, std::abs(run.greatestDistance));
     const std::vector<FrontWires::Chain> chains = left.Find();
     if (RunsAlongFront(*run.relimited, front, chains, left.GetSlack())) return;
     // The front of a wire on a side without room runs out of it on the other one.
     const auto areSound = [&](const VyrBody& wires) {
       constexpr int kSteps = 10;
-      return VyrCountEndsInside(&wires, support_) <= VyrCountEndsInside(run.relimited, support_) &&
-             !(distanceTool_->MeasuresInSpace() &&
+      return VyrCountEndsInside(&wires, run.support) <= VyrCountEndsInside(run.relimited, run.support) &&
+             !(run.distanceTool->MeasuresInSpace() &&
                WirePlaces(guide).HasNearer(&wires, std::abs(run.greatestDistance) - left.GetSlack(), kSteps));
     };
     TakeFront(run, front, chains, crossesWire, areSound);
   } catch (const VyrError& error) {
     VyrRemoveLocated(error);
   }
-}
-
-bool VyrTopParallelCx2::SpanFront(VyrParallelRun& run, const VyrWire& guide, bool onlyOverFolds) {
-  if (run.front) return true;
-  const double distance = std::abs(run.greatestDistance);
-  const bool isSharp = MakesSharpCorners(*extrapolationTool_);
-  const double reach = run.resolution + distance * (isSharp ? ShellFront::kLongest : 1);
-  auto rays = std::make_unique<const ShellRays>(support_, NearFaces(support_, reach).Find(&guide));
-  if (rays->TouchesItself()) return false;
-  if (onlyOverFolds && !rays->HasFold() && GetWidestGap(support_) <= run.resolution) return false;
-  run.front = std::make_shared<const WholeFront>(std::move(rays), support_, &guide, run.side, distance, isSharp);
-  return true;
-}
-
-bool VyrTopParallelCx2::TellsAllOverFolds(VyrParallelRun& run, const VyrWire& guide) const {
-  if (!PassesFoldOrGap(run.front->front, run.resolution)) {
-    run.front = nullptr;
-    return false;
-  }
-  if (run.front->front.IsRounded()) return false;
-  // The tools for thick wires tell more of their corners: with them the front only stands in, but their arcs about
-  // corners on round edges can take minutes.
-  return extrapolationTool_->GetExtrapInfo() <= VyrExtrapolTangency ||
-         !GetPlaces(ShellFront::FindCorners(support_, guide, run.side), true).empty();
 }

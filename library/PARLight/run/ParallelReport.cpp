@@ -1,4 +1,5 @@
-// What the journal tells of a parallel, and the end of its run.
+#include "ParallelReport.h"
+
 #include <algorithm>
 
 #include "ParallelJunction.h"
@@ -25,7 +26,6 @@
 #include "VyrScratch.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrTopJournalTools.h"
-#include "VyrTopParallelCx2.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -96,64 +96,36 @@ void KeepOnlyOwnFace(VyrEdge* edge, VyrBody* support, VyrKroJournalList* journal
 
 }  // namespace
 
-void VyrTopParallelCx2::CompleteJournal(VyrParallelRun& run) {
-  const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(result_);
+void CompleteJournal(VyrParallelRun& run) {
+  const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(run.result);
   if (run.level >= VyrKroVersionLevel_Parallel_WithoutLayDownReport) {
-    const auto creations = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+    const auto creations = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(run.configuration));
     for (VyrEdge* const edge : edges) {
       VyrListPtrVyrCell carriers;
-      edge->GetLyingOnCells(support_, carriers);
+      edge->GetLyingOnCells(run.support, carriers);
       // With its guide: what is all that is said of a guide would read as if that had become the parallel.
       VyrListPtrVyrGeometry parents(carriers), origins;
       run.journal->FindFirsts(edge, origins, 1);
       for (VyrGeometry* const origin : origins) {
         const auto* const cell = VyrAs<VyrCell>(origin);
-        if (cell && cell->IsIn(wire_)) parents.AppendIfAbsent(origin);
+        if (cell && cell->IsIn(run.wire)) parents.AppendIfAbsent(origin);
       }
       if (carriers.Size()) creations->ReportCreation(parents, edge);
     }
-    VyrTopJournalTools tools(creations.get(), result_);
-    tools.AddInputBody(support_);
+    VyrTopJournalTools tools(creations.get(), run.result);
+    tools.AddInputBody(run.support);
     tools.ReplaceOperandes();
     run.journal->InsertJournal(creations.get());
   }
   if (run.extrapolationStatus != VyrExtrapolCorner && run.extrapolationStatus != VyrExtrapolThickWireCorner) return;
   CarrySharpness(run.journal.get());
-  for (VyrEdge* const edge : edges) KeepOnlyOwnFace(edge, support_, run.journal.get());
-}
-
-void VyrTopParallelCx2::CleanUp(VyrParallelRun& run, bool isReported) {
-  VyrTopData data(GetSoftwareConfiguration(), isReported ? run.journal.get() : nullptr);
-  // When memory ends meanwhile, a second call finds what is left.
-  const auto erase = [&](std::vector<VyrBody*> bodies) {
-    std::erase_if(bodies, [](const VyrBody* body) { return !body || body->IsDeleted(); });
-    VyrTopParallelErase(run.factory, &data, static_cast<int>(bodies.size()), bodies.data());
-  };
-  for (VyrBody* VyrG1Parallel::*const member :
-       {&VyrG1Parallel::raw, &VyrG1Parallel::pieceBefore, &VyrG1Parallel::pieceAfter, &VyrG1Parallel::guide}) {
-    std::vector<VyrBody*> bodies;
-    for (const VyrG1Parallel& parallel : run.parallels) bodies.push_back(parallel.*member);
-    erase(bodies);
-  }
-  run.parallels.clear();
-  erase({run.g1Wires, run.relimited, run.strayEnds});
-  run.g1Wires = run.relimited = run.strayEnds = nullptr;
-  if (workingWire_ != wire_) erase({workingWire_});
-  workingWire_ = nullptr;
-  erase({run.cleaningBodies.begin(), run.cleaningBodies.end()});
-  run.cleaningBodies.RemoveAll();
-  if (VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_)) {
-    tool->SetBody2D(nullptr);
-    tool->SetBody3D(nullptr);
-  }
+  for (VyrEdge* const edge : edges) KeepOnlyOwnFace(edge, run.support, run.journal.get());
 }
 
 // ---- Reports
 
-void VyrTopParallelCx2::UpdateVerticesInReport(VyrRef<VyrKroJournalList>& journal,
-                                               VyrRef<VyrKroJournalList>& outerJournal, VyrVertex* keptStart,
-                                               VyrVertex* keptEnd, VyrBody* parallel, bool allDomains, VyrBody* guide,
-                                               int nbG1Wires) {
+void UpdateVerticesInReport(VyrParallelRun& run, VyrRef<VyrKroJournalList>& outerJournal, const VyrG1Parallel& piece) {
+  VyrRef<VyrKroJournalList>& journal = run.journal;
   if (!journal) return;
   journal->Tass();
   for (VyrKroJournal* entry = journal->Next(nullptr); entry; entry = journal->Next(entry)) {
@@ -163,14 +135,12 @@ void VyrTopParallelCx2::UpdateVerticesInReport(VyrRef<VyrKroJournalList>& journa
     item->GetConstructionObjects(parents);
     if (parents.Size() == 1 && parents[1] == item->GetConstructedObject()) entry->SetActiveMode(0);
   }
-  if (outerJournal) {
-    outerJournal->InsertJournal(journal.get());
-    journal = std::exchange(outerJournal, nullptr);
-  }
-  if (!parallel || !parallel->GetNbDomains()) return;
+  outerJournal->InsertJournal(journal.get());
+  journal = std::exchange(outerJournal, nullptr);
+  if (!piece.raw || !piece.raw->GetNbDomains()) return;
 
-  for (int i = 1; i <= (allDomains ? parallel->GetNbDomains() : 1); ++i) {
-    VyrDomain* const domain = parallel->GetDomain(i);
+  for (int i = 1; i <= (run.cleaning.cleansInput ? piece.raw->GetNbDomains() : 1); ++i) {
+    VyrDomain* const domain = piece.raw->GetDomain(i);
     if (domain->GetDimension() == 0) {
       journal->ReportDeletion({domain->GetCell(1)});
       continue;
@@ -182,48 +152,42 @@ void VyrTopParallelCx2::UpdateVerticesInReport(VyrRef<VyrKroJournalList>& journa
     journal->ReportCreation({}, last);
   }
   VyrVertex *first = nullptr, *last = nullptr;
-  guide->GetDomain(1)->GetExtremities(first, last);
+  piece.guide->GetDomain(1)->GetExtremities(first, last);
   if (!first || first == last) return;
   VyrListPtrVyrGeometry gone;
-  if (nbG1Wires > 1 || first != keptStart) gone.Append(first);
-  if (nbG1Wires > 1 || last != keptEnd) gone.Append(last);
+  const bool isAlone = run.parallels.size() == 1;
+  if (!isAlone || first != run.inputStart) gone.Append(first);
+  if (!isAlone || last != run.inputEnd) gone.Append(last);
   journal->ReportDeletion(gone);
 }
 
-void VyrTopParallelCx2::ManageNoSolution(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* parallel, VyrBody* guide,
-                                         VyrBody* boundary, VyrLaw** mappings, int firstMapping, VyrBody* located) {
-  if (VyrIsMissing({distanceTool_, factory, topData, guide}) || !parallel || parallel->GetNbDomains() || !boundary)
-    return;
-  const VyrCompositeLaw* const law = distanceTool_->GetLaw();
+void ManageNoSolution(const ParallelTask& task, VyrBody* guide, VyrLaw* const* mappings, VyrBody* boundary) {
   auto* const wire = VyrAs<VyrWire>(guide->GetDomain(1));
-  if (VyrIsMissing({law}) || !wire) return;
-  double least, greatest;
-  law->GetExtrema(least, greatest);
+  if (!wire || !boundary) return;
   const int count = wire->GetNbCells();
-  const double resolution = factory->GetResolution();
-  VyrTopData data(topData->GetSoftwareConfiguration());
+  VyrTopData silent(task.configuration);
   for (const bool isStart : {true, false}) {
-    double offset = greatest;
+    double offset = task.greatestDistance;
     if (mappings) {
       VyrCrvParam low, high;
       static_cast<VyrEdge*>(wire->GetCell(isStart ? 1 : count))->GetLimits().GetExtremities(low, high);
-      const VyrLaw& mapping = *mappings[firstMapping + (isStart ? 0 : count - 1)];
+      const VyrLaw& mapping = *mappings[isStart ? 0 : count - 1];
       const bool isRising = mapping.Eval(low.GetParam()) < mapping.Eval(high.GetParam());
-      offset = law->EvalThrough(mapping, (isStart == isRising ? low : high).GetParam());
+      offset = task.law->EvalThrough(mapping, (isStart == isRising ? low : high).GetParam());
     }
-    const VyrScratch<VyrBody> end(factory, MakeVertexBody(factory, wire->GetVertex(isStart ? 0 : count)));
+    const VyrScratch<VyrBody> end(task.factory, MakeVertexBody(task.factory, wire->GetVertex(isStart ? 0 : count)));
     const std::unique_ptr<VyrDistanceMinBodyBody> measure(
-        VyrCreateDistanceMinTopo(factory, &data, end.Get(), boundary, VyrSkillAdvanced));
+        VyrCreateDistanceMinTopo(task.factory, &silent, end.Get(), boundary, VyrSkillAdvanced));
     double distance = -1;
     if (measure) {
-      measure->SetDistanceMax(std::abs(offset) + resolution);
+      measure->SetDistanceMax(std::abs(offset) + task.resolution);
       measure->Run();
       distance = measure->GetDistance();
     }
-    if (distance >= 0 && distance <= std::abs(offset) + resolution) continue;
-    ThrowLocated(GetFactory(), VyrTopOpInError("TopOpInParallelNoEdgeSolution_ERR_6305"), {located});
+    if (distance >= 0 && distance <= std::abs(offset) + task.resolution) continue;
+    ThrowLocated(task.factory, VyrTopOpInError("TopOpInParallelNoEdgeSolution_ERR_6305"), {guide});
   }
-  SaveForDebug("ParalleleNBRNoResult", {located, support_});
+  SaveForDebug("ParalleleNBRNoResult", {guide, task.support});
 }
 
 // ---- The report of the result
@@ -381,32 +345,32 @@ void CloseStages(VyrVertex* end, const VyrListPtrVyrBody& inputs, VyrKroJournalL
 
 }  // namespace
 
-void VyrTopParallelCx2::MakeReport(VyrRef<VyrKroJournalList>& journal, VyrGeometry* startSource, VyrGeometry* endSource,
-                                   VyrBody* boundary) {
-  const VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
-  CloseInnerVertices(result_, journal.get());
+void MakeReport(VyrParallelRun& run) {
+  VyrRef<VyrKroJournalList>& journal = run.journal;
+  VyrBody* const result = run.result;
+  CloseInnerVertices(result, journal.get());
 
-  const int kind = extrapolationTool_->GetExtrapInfo();
+  const int kind = run.extrapolationTool->GetExtrapInfo();
   const bool hasCorners = kind == VyrExtrapolCorner || kind == VyrExtrapolThickWireCorner;
-  for (VyrDomain* const domain : VyrDomainsOf(result_)) {
+  for (VyrDomain* const domain : VyrDomainsOf(result)) {
     VyrVertex *first = nullptr, *last = nullptr;
     domain->GetExtremities(first, last);
     if (!first || first == last) continue;
-    for (VyrVertex* const end : {first, last}) CloseStages(end, {wire_, support_}, journal.get());
+    for (VyrVertex* const end : {first, last}) CloseStages(end, {run.wire, run.support}, journal.get());
     if (hasCorners) {
       journal->ReportCreation({}, first, new VyrKroJournalInfo(1));
       journal->ReportCreation({}, last, new VyrKroJournalInfo(2));
     } else {
-      journal->ReportCreation(startSource ? VyrListPtrVyrGeometry{startSource} : VyrListPtrVyrGeometry(), first);
-      journal->ReportCreation(endSource ? VyrListPtrVyrGeometry{endSource} : VyrListPtrVyrGeometry(), last);
+      journal->ReportCreation(run.inputStart ? VyrListPtrVyrGeometry{run.inputStart} : VyrListPtrVyrGeometry(), first);
+      journal->ReportCreation(run.inputEnd ? VyrListPtrVyrGeometry{run.inputEnd} : VyrListPtrVyrGeometry(), last);
     }
   }
-  journal->ReportCopy(VyrKroJournal::CopyOfOtherBody, wire_, result_);
-  journal->ReportCopy(VyrKroJournal::CopyOfOtherBody, support_, result_);
+  journal->ReportCopy(VyrKroJournal::CopyOfOtherBody, run.wire, result);
+  journal->ReportCopy(VyrKroJournal::CopyOfOtherBody, run.support, result);
   journal->Tass();
-  AddSharpness(journal, result_);
-  if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_Parallel_CutBySphere)) return;
-  SettleEnds(journal.get(), FindWireEnds(result_, support_, boundary), wire_,
-             VyrIsAtLevel(configuration, VyrKroVersionLevel_Parallel_ShellBoundary));
+  AddSharpness(journal, result);
+  if (!VyrIsAtLevel(run.configuration, VyrKroVersionLevel_Parallel_CutBySphere)) return;
+  SettleEnds(journal.get(), FindWireEnds(result, run.support, run.boundary), run.wire,
+             VyrIsAtLevel(run.configuration, VyrKroVersionLevel_Parallel_ShellBoundary));
   SilenceDeletions(journal.get());
 }

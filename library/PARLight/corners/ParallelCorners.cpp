@@ -1,4 +1,5 @@
-// Closes the gaps between the parallels of neighbouring tangent pieces.
+#include "ParallelCorners.h"
+
 #include <algorithm>
 
 #include "AssWire.h"
@@ -8,8 +9,11 @@
 #include "HybridFactories.h"
 #include "LayDownForParallel.h"
 #include "ParallelChecks.h"
+#include "ParallelCleaning.h"
+#include "ParallelFilters.h"
 #include "ParallelImages.h"
 #include "ParallelJunction.h"
+#include "ParallelTwists.h"
 #include "PlaceOnWire.h"
 #include "TwistBridge.h"
 #include "UnwoundArc.h"
@@ -37,7 +41,6 @@
 #include "VyrShellGaps.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopDistanceTool.h"
-#include "VyrTopParallelCx2.h"
 #include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -103,7 +106,7 @@ int FindWire(const VyrG1Parallel& parallel, const VyrDomain* wire) {
 }
 
 bool AreApart(const VyrParallelRun& run, VyrBody* first, VyrBody* second) {
-  VyrTopData silent(run.data.GetSoftwareConfiguration());
+  VyrTopData silent(run.configuration);
   const std::unique_ptr<VyrDistanceMinBodyBody> measure(
       VyrCreateDistanceMinTopo(run.factory, &silent, first, second, VyrSkillBasic));
   return !measure || measure->GetDistance() > run.resolution;
@@ -127,7 +130,7 @@ int GetCodeOfEnd(const VyrParallelRun& run, VyrBody* support, const VyrBody* pie
 // Where the first piece may go on as the second: it turns there to the side of the parallel. Where it turns away the
 // second leads to the first.
 bool HaveCorner(const VyrParallelRun& run, VyrBody* support, VyrBody* first, VyrBody* second) {
-  VyrTopData silent(run.data.GetSoftwareConfiguration());
+  VyrTopData silent(run.configuration);
   const std::unique_ptr<VyrHybIntersect> op(VyrCreateTopIntersect(run.factory, &silent, first, second));
   op->Run();
   const VyrScratch<VyrBody> common(run.factory, op->GetResult());
@@ -145,7 +148,7 @@ bool HaveCorner(const VyrParallelRun& run, VyrBody* support, VyrBody* first, Vyr
 VyrWire* OpenWire(const VyrParallelRun& run, VyrBody*& piece) {
   auto* const wire = VyrAs<VyrWire>(piece->GetDomain(1));
   if (!wire || !wire->IsFrozen()) return wire;
-  VyrTopData data(run.data.GetSoftwareConfiguration(), run.journal.get());
+  VyrTopData data(run.configuration, run.journal.get());
   VyrUnfinishedBody copy(run.factory);
   const std::unique_ptr<VyrSmartBodyDuplicator> copier(copy.Get()->CreateSmartDuplicator(piece, &data));
   copier->SetFullDuplication(1);
@@ -201,7 +204,7 @@ bool FillBehindFoot(const VyrParallelRun& run, VyrBody* shell, const VyrBody* co
                     const std::vector<VyrBody*>& pieces, VyrBody* (&fillings)[2]) {
   const double distance = std::abs(run.leastDistance);
   const VyrMathPoint corner = GetJunctionPlace(guides[0], 0);
-  if (run.greatestDistance - run.leastDistance > run.resolution || !AreApart(run, pieces[0], pieces[1])) return false;
+  if (run.Varies() || !AreApart(run, pieces[0], pieces[1])) return false;
   for (const int side : {0, 1}) {
     VyrVertex* const end = GetJunctionVertex(pieces[side], side);
     VyrMathVector ahead = end->GetMathPoint() - corner;
@@ -209,7 +212,7 @@ bool FillBehindFoot(const VyrParallelRun& run, VyrBody* shell, const VyrBody* co
     end->GetLyingOnCells(shell, carriers);
     auto* const face = carriers.Size() == 1 ? VyrAs<VyrFace>(carriers[1]) : nullptr;
     if (!face || std::abs(ahead.Normalize() - distance) > 2 * run.resolution) continue;
-    VyrTopData silent(run.data.GetSoftwareConfiguration());
+    VyrTopData silent(run.configuration);
     fillings[side] = UnwoundArc{face, corner, ahead, distance}.Make(shell, silent, side == 1);
     if (!fillings[side]) continue;
     for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(fillings[side])) {
@@ -225,8 +228,7 @@ bool FillBehindFoot(const VyrParallelRun& run, VyrBody* shell, const VyrBody* co
 // arc fits there.
 bool EndShortOfCorner(const VyrParallelRun& run, VyrBody* shell, const VyrBody* guide,
                       const std::vector<VyrBody*>& pieces) {
-  return (run.greatestDistance - run.leastDistance > run.resolution ||
-          VyrGetGapUnder(GetJunctionVertex(guide, 0), shell) > run.resolution) &&
+  return (run.Varies() || VyrGetGapUnder(GetJunctionVertex(guide, 0), shell) > run.resolution) &&
          AreApart(run, pieces[0], pieces[1]);
 }
 
@@ -275,8 +277,8 @@ void DropTwistedEnd(VyrParallelRun& run, VyrG1Parallel& parallel, bool atStart, 
 
 // Brings the wires back onto the shell. False when they stay as they are.
 bool LayDown(VyrParallelRun& run, VyrBody*& wires) {
-  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(run.data.GetSoftwareConfiguration()));
-  VyrTopData data(run.data.GetSoftwareConfiguration(), journal.get());
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(run.configuration));
+  VyrTopData data(run.configuration, journal.get());
   VyrScratch<VyrBody> laid(run.factory, nullptr);
   try {
     const std::unique_ptr<VyrLayDownOperator> layDown(VyrCreateTopLayDown(run.factory, &data, wires, run.support));
@@ -298,46 +300,8 @@ bool LayDown(VyrParallelRun& run, VyrBody*& wires) {
   return true;
 }
 
-}  // namespace
-
-int VyrTopParallelCx2::JoinParallels(VyrParallelRun& run) {
-  std::vector<VyrG1Parallel>& parallels = run.parallels;
-  for (std::size_t i = 0; i + 1 < parallels.size(); ++i) {
-    if (const int status = JoinPair(run, parallels[i], parallels[i + 1], false)) return status;
-  }
-  auto* const input = VyrAs<VyrWire>(wire_->GetDomain(1));
-  if (!input) throw VyrTopOpInError("TopOpInNonWireBody_ERR_5009");
-  const bool isOpenedCircle = input->IsClosed() && !run.isClosedG1;
-  if (isOpenedCircle && !parallels.empty()) {
-    if (const int status = JoinPair(run, parallels.back(), parallels.front(), true)) return status;
-  }
-
-  if (!input->IsClosed() && !parallels.empty()) {
-    if (parallels.front().rank > 1) ExtendToBorder(run, parallels.front(), 1);
-    if (parallels.back().rank < run.g1Wires->GetNbDomains()) ExtendToBorder(run, parallels.back(), 0);
-  }
-
-  const bool varies = run.greatestDistance - run.leastDistance > run.resolution;
-  const std::size_t count = parallels.size();
-  for (std::size_t i = 0; i < count; ++i) {
-    VyrG1Parallel& parallel = parallels[i];
-    if (varies && run.level >= VyrKroVersionLevel_CornerOnSupport_OffsetOrient) JudgeTwistedEnds(run, parallel);
-    const int lastEnd = parallel.end;
-    if (parallel.start < 0)
-      DropTwistedEnd(run, parallel, true, i ? parallels[i - 1].end <= 0 : parallels.back().end <= 0);
-    if (parallel.end < 0 || (!parallel.end && lastEnd < 0))
-      DropTwistedEnd(run, parallel, false, parallels[(i + 1) % count].start < 0);
-    AssemblePieces(run, parallel, isOpenedCircle && count == 1);
-  }
-  if (cleansOutput_ && !run.cleaning3D && run.extrapolationStatus == 1) {
-    for (VyrG1Parallel& parallel : parallels) CleanExtensions(run, parallel);
-  }
-  AddPartsBetweenBorders(run);
-  return 0;
-}
-
 // Between two pieces of the parallel.
-struct VyrTopParallelCx2::Corner {
+struct CornerGap {
   VyrG1Parallel &from, &to;
   std::vector<VyrBody*>& pieces;
   bool hasJump;  // of the distance
@@ -346,7 +310,8 @@ struct VyrTopParallelCx2::Corner {
   VyrBody* fillings[2] = {nullptr, nullptr};
 };
 
-bool VyrTopParallelCx2::FillCorner(VyrParallelRun& run, Corner& corner) {
+// Whether what it leads from one piece to the other connects them.
+bool FillCorner(VyrParallelRun& run, CornerGap& corner) {
   VyrG1Parallel &from = corner.from, &to = corner.to;
   VyrBody* guides[2] = {from.guide, to.guide};
   int twists[2] = {from.end < 0, to.start < 0};
@@ -359,16 +324,16 @@ bool VyrTopParallelCx2::FillCorner(VyrParallelRun& run, Corner& corner) {
     areConnected = static_cast<VyrExtrapolParallelTool2&>(tool).GetConnexionInfo();
   };
   try {
-    const bool isAlongShell = !distanceTool_->MeasuresInSpace() && from.end > 0 && to.start > 0;
-    if (!isAlongShell || !FillBehindFoot(run, support_, {from.guide, to.guide}, corner.pieces, corner.fillings)) {
-      extrapolate(*extrapolationTool_);
+    const bool isAlongShell = !run.distanceTool->MeasuresInSpace() && from.end > 0 && to.start > 0;
+    if (!isAlongShell || !FillBehindFoot(run, run.support, {from.guide, to.guide}, corner.pieces, corner.fillings)) {
+      extrapolate(*run.extrapolationTool);
     }
     const bool isFilled = corner.fillings[0] || corner.fillings[1];
-    if (extrapolationTool_->GetExtrapInfo() == VyrExtrapolCorner && !isFilled && !corner.hasJump &&
-        EndShortOfCorner(run, support_, from.guide, corner.pieces)) {
-      VyrTopData silent(GetSoftwareConfiguration());
+    if (run.extrapolationTool->GetExtrapInfo() == VyrExtrapolCorner && !isFilled && !corner.hasJump &&
+        EndShortOfCorner(run, run.support, from.guide, corner.pieces)) {
+      VyrTopData silent(run.configuration);
       const std::unique_ptr<VyrExtrapolParallelTool> sharp(
-          CreateExtrapolParallelTool(GetFactory(), &silent, distanceTool_, support_, VyrExtrapolTangency));
+          CreateExtrapolParallelTool(run.factory, &silent, run.distanceTool, run.support, VyrExtrapolTangency));
       extrapolate(*sharp);
     }
   } catch (const VyrError& error) {
@@ -382,15 +347,36 @@ bool VyrTopParallelCx2::FillCorner(VyrParallelRun& run, Corner& corner) {
   return areConnected;
 }
 
-int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1Parallel& to, bool closes) {
-  if (VyrIsMissing({from.raw, to.raw})) return 99;
-  if (!from.end || !to.start) return 0;
+// Where the next piece (side 0) or the one before (1) has no parallel, for the border lies between.
+void ExtendToBorder(VyrParallelRun& run, VyrG1Parallel& parallel, int side) {
+  const int position = side ? parallel.start : parallel.end;
+  if (position <= 0 || run.working.isThick) return;
+  const int count = run.working.pieces->GetNbDomains(),
+            next = side ? (parallel.rank + count - 2) % count + 1 : parallel.rank % count + 1;
+  WireBodies bodies(run.factory);
+  VyrBody* guides[2] = {parallel.guide, parallel.guide};
+  guides[1 - side] = bodies.Add(run.working.pieces->GetDomain(next));
+  VyrDomain* const wire = parallel.raw->GetDomain(position);
+  bodies.Add(wire);
+  VyrBody* pieces[2] = {nullptr, nullptr};
+  pieces[side] = bodies.bodies[1];
+  VyrBody* const extension = static_cast<VyrExtrapolParallelTool2*>(run.extrapolationTool)
+                                 ->ExtendToBorder(guides, run.GetMappings(parallel), pieces, side, run.journal.get());
+  if (pieces[side]->GetDomain(1) != wire) ReplaceWire(parallel, position, pieces[side]->GetDomain(1));
+  if (!extension) return;
+  (side ? parallel.pieceBefore : parallel.pieceAfter) = extension;
+  const int now = side ? parallel.start : parallel.end;
+  (side ? parallel.startCodes : parallel.endCodes)[now - 1] = GetCodeOfEnd(run, run.support, extension, side);
+}
+
+void JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1Parallel& to, bool closes) {
+  if (!from.end || !to.start) return;
   VyrDomain* const ending = from.raw->GetDomain(std::abs(from.end));
   VyrDomain* const starting = to.raw->GetDomain(std::abs(to.start));
-  if (VyrIsMissing({ending, starting})) return 1;
+  if (VyrIsMissing({ending, starting})) throw NothingToOffset();
   if (&from == &to &&
-      ((ending == starting && ending->IsClosed()) || VyrCheckExtremitiesOnDomain(ending, starting, support_))) {
-    return 0;
+      ((ending == starting && ending->IsClosed()) || VyrCheckExtremitiesOnDomain(ending, starting, run.support))) {
+    return;
   }
   int& endCode = from.endCodes[std::abs(from.end) - 1];
   int& startCode = to.startCodes[std::abs(to.start) - 1];
@@ -400,25 +386,26 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
   WireBodies pieces(run.factory);
   pieces.Add(ending);
   pieces.Add(starting);
-  const bool areNeighbours = to.rank == from.rank % run.g1Wires->GetNbDomains() + 1;
+  const bool areNeighbours = to.rank == from.rank % run.working.pieces->GetNbDomains() + 1;
   if (!areNeighbours && (ending == starting || AreApart(run, pieces.bodies[0], pieces.bodies[1]) ||
-                         !HaveCorner(run, support_, pieces.bodies[0], pieces.bodies[1]))) {
+                         !HaveCorner(run, run.support, pieces.bodies[0], pieces.bodies[1]))) {
     endCode = startCode = VyrExtremityOnBorder;
     run.isParted = true;
     ExtendToBorder(run, from, 0);
     ExtendToBorder(run, to, 1);
-    return 0;
+    return;
   }
-  if (from.end > 0 && to.start > 0) LeadToCorner(run, support_, {from.guide, to.guide}, pieces.bodies);
-  const bool isWhole = run.g1Wires->GetNbDomains() == from.rank && to.rank == 1;
-  Corner corner{from, to, pieces.bodies, HasJump(run, from, to), keepsCodes || (closes && !isWhole)};
+  if (from.end > 0 && to.start > 0) LeadToCorner(run, run.support, {from.guide, to.guide}, pieces.bodies);
+  const bool isWhole = run.working.pieces->GetNbDomains() == from.rank && to.rank == 1;
+  CornerGap corner{from, to, pieces.bodies, HasJump(run, from, to), keepsCodes || (closes && !isWhole)};
   const bool areConnected = FillCorner(run, corner);
   VyrBody* const(&fillings)[2] = corner.fillings;
   for (const VyrBody* const filling : fillings) {
-    if (filling && run.cleaning3D == 1 && !run.extrapolationStatus) keptCells_.Append(VyrCellsOf<VyrEdge>(filling));
+    if (filling && run.cleaning.in3D == 1 && !run.extrapolationStatus)
+      run.cleaning.keptCells.Append(VyrCellsOf<VyrEdge>(filling));
   }
   const bool isFilled = fillings[0] || fillings[1];
-  const double reach = isFilled ? 0 : JoinOverJump(run, support_, {from.guide, to.guide}, pieces.bodies);
+  const double reach = isFilled ? 0 : JoinOverJump(run, run.support, {from.guide, to.guide}, pieces.bodies);
   constexpr double kFarthest = 100;  // in resolutions
   from.joinReach = std::max(kFarthest * run.resolution, reach);
   if (areConnected || reach > 0) from.joinTarget = static_cast<int>(&to - run.parallels.data());
@@ -433,51 +420,30 @@ int VyrTopParallelCx2::JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1P
     const bool isParted = !isFilled && AreApart(run, pieces.bodies[0], pieces.bodies[1]);
     const auto getCode = [&](int end) -> int {
       if (!isParted) return VyrExtremityCut;
-      return corner.hasJump ? VyrExtremityImage : GetCodeOfEnd(run, support_, pieces.bodies[end], end);
+      return corner.hasJump ? VyrExtremityImage : GetCodeOfEnd(run, run.support, pieces.bodies[end], end);
     };
     endCode = getCode(0);
     startCode = getCode(1);
   }
   ReplaceWire(from, std::abs(from.end), pieces.bodies[0]->GetDomain(1));
   ReplaceStart(to, starting, pieces.bodies[1]->GetDomain(1));
-  return 0;
 }
 
-void VyrTopParallelCx2::ExtendToBorder(VyrParallelRun& run, VyrG1Parallel& parallel, int side) {
-  const int position = side ? parallel.start : parallel.end;
-  if (position <= 0 || run.isThickWire) return;
-  const int count = run.g1Wires->GetNbDomains(),
-            next = side ? (parallel.rank + count - 2) % count + 1 : parallel.rank % count + 1;
-  WireBodies bodies(run.factory);
-  VyrBody* guides[2] = {parallel.guide, parallel.guide};
-  guides[1 - side] = bodies.Add(run.g1Wires->GetDomain(next));
-  VyrDomain* const wire = parallel.raw->GetDomain(position);
-  bodies.Add(wire);
-  VyrBody* pieces[2] = {nullptr, nullptr};
-  pieces[side] = bodies.bodies[1];
-  VyrBody* const extension = static_cast<VyrExtrapolParallelTool2*>(extrapolationTool_)
-                                 ->ExtendToBorder(guides, run.GetMappings(parallel), pieces, side, run.journal.get());
-  if (pieces[side]->GetDomain(1) != wire) ReplaceWire(parallel, position, pieces[side]->GetDomain(1));
-  if (!extension) return;
-  (side ? parallel.pieceBefore : parallel.pieceAfter) = extension;
-  const int now = side ? parallel.start : parallel.end;
-  (side ? parallel.startCodes : parallel.endCodes)[now - 1] = GetCodeOfEnd(run, support_, extension, side);
-}
-
-void VyrTopParallelCx2::AddPartsBetweenBorders(VyrParallelRun& run) {
-  if (run.isThickWire || run.isClosedG1 || !run.boundary) return;
-  const int count = run.g1Wires->GetNbDomains();
+// What the border parts from all other pieces.
+void AddPartsBetweenBorders(VyrParallelRun& run) {
+  if (run.working.isThick || run.working.isClosedG1 || !run.boundary) return;
+  const int count = run.working.pieces->GetNbDomains();
   std::vector<char> isJoined(count + 1, 0);
   for (const VyrG1Parallel& parallel : run.parallels) isJoined[parallel.rank] |= parallel.isJoined;
-  const int last = wire_->GetDomain(1)->IsClosed() ? count : count - 1;
-  for (int rank = 1, mapping = 0; rank <= last; mapping += run.g1Wires->GetDomain(rank++)->GetNbCells()) {
+  const int last = run.wire->GetDomain(1)->IsClosed() ? count : count - 1;
+  for (int rank = 1, mapping = 0; rank <= last; mapping += run.working.pieces->GetDomain(rank++)->GetNbCells()) {
     if (isJoined[rank]) continue;
     run.hasOpenCorner = true;
     VyrG1Parallel part = run.MakePiece(rank, mapping);
     const VyrScratch<VyrBody> next(run.factory, run.factory->CreateBody());
-    next.Get()->AddDomain(run.g1Wires->GetDomain(rank % count + 1), 3);
+    next.Get()->AddDomain(run.working.pieces->GetDomain(rank % count + 1), 3);
     VyrBody* guides[2] = {part.guide, next.Get()};
-    part.raw = static_cast<VyrExtrapolParallelTool2*>(extrapolationTool_)
+    part.raw = static_cast<VyrExtrapolParallelTool2*>(run.extrapolationTool)
                    ->MakePartsBetweenBorders(guides, run.GetMappings(part), run.journal.get());
     if (!part.raw) {
       run.factory->Remove(part.guide);
@@ -489,9 +455,7 @@ void VyrTopParallelCx2::AddPartsBetweenBorders(VyrParallelRun& run) {
   }
 }
 
-// ---- Ends of each parallel
-
-void VyrTopParallelCx2::JudgeTwistedEnds(const VyrParallelRun& run, VyrG1Parallel& parallel) {
+void JudgeTwistedEnds(VyrParallelRun& run, VyrG1Parallel& parallel) {
   for (const int end : {1, 2}) {
     int& index = end == 1 ? parallel.start : parallel.end;
     if (index >= 0) continue;
@@ -500,13 +464,29 @@ void VyrTopParallelCx2::JudgeTwistedEnds(const VyrParallelRun& run, VyrG1Paralle
     short orientation = 1;
     auto* const edge = static_cast<VyrEdge*>(wire->GetCell(position, &orientation));
     const bool stays = run.level >= VyrKroVersionLevel_Parallel_CutBySphere
-                           ? HasExtremityOutOfMatter({edge, edge}, {orientation, orientation}, end)
+                           ? HasExtremityOutOfMatter(run, {edge, edge}, {orientation, orientation}, end)
                            : GoesOnSmoothly(static_cast<VyrWire&>(*wire), position);
     if (stays) index = -index;
   }
 }
 
-void VyrTopParallelCx2::AssemblePieces(VyrParallelRun& run, VyrG1Parallel& parallel, bool isClosed) {
+// Merges edges where they meet at the given positions, two for each junction.
+void SimplifyJunctions(VyrParallelRun& run, VyrG1Parallel& parallel, std::vector<int> junctions) {
+  VyrTopData data(run.configuration, run.journal.get());
+  const auto simplify = [&](std::vector<int> positions) {
+    positions.push_back(0);
+    ParallSimplif(run.factory, &data, positions.data(), parallel.raw);
+  };
+  if (junctions.size() == 4 && junctions[2] == junctions[1] + 1 &&
+      run.level >= VyrKroVersionLevel_Linear_Simplification) {
+    simplify({junctions[2], junctions[3]});
+    BooleanCleanerForParallel(run.factory, &data, parallel.raw, run.op);
+    junctions.resize(2);
+  }
+  simplify(junctions);
+}
+
+void AssemblePieces(VyrParallelRun& run, VyrG1Parallel& parallel, bool isClosed) {
   if (!parallel.pieceBefore && !parallel.pieceAfter) return;
   std::vector<VyrDomain*> wires;
   for (VyrDomain* const domain : VyrDomainsOf(parallel.raw)) wires.push_back(domain);
@@ -543,7 +523,7 @@ void VyrTopParallelCx2::AssemblePieces(VyrParallelRun& run, VyrG1Parallel& paral
       return;
     }
     VyrBody*& body = joined.Add(wires[position - 1]);
-    AssWire(run.factory, &run.data, before, body, after, isClosed, options_.allowsTwists);
+    AssWire(run.factory, &run.data, before, body, after, isClosed, run.options.allowsTwists);
     wires[position - 1] = body->GetDomain(1);
   };
   if (parallel.pieceBefore) join(start, parallel.pieceBefore, nullptr);
@@ -554,33 +534,52 @@ void VyrTopParallelCx2::AssemblePieces(VyrParallelRun& run, VyrG1Parallel& paral
   run.factory->Remove(parallel.raw);
   parallel.raw = assembled;
 
-  if (options_.simplifiesPolylines && run.extrapolationStatus == 1 && start && start == end)
+  if (run.options.simplifiesPolylines && run.extrapolationStatus == 1 && start && start == end)
     SimplifyJunctions(run, parallel, junctions);
 }
 
-void VyrTopParallelCx2::SimplifyJunctions(VyrParallelRun& run, VyrG1Parallel& parallel, std::vector<int> junctions) {
-  VyrTopData data(GetSoftwareConfiguration(), run.journal.get());
-  const auto simplify = [&](std::vector<int> positions) {
-    positions.push_back(0);
-    ParallSimplif(run.factory, &data, positions.data(), parallel.raw);
-  };
-  if (junctions.size() == 4 && junctions[2] == junctions[1] + 1 &&
-      run.level >= VyrKroVersionLevel_Linear_Simplification) {
-    simplify({junctions[2], junctions[3]});
-    BooleanCleanerForParallel(run.factory, &data, parallel.raw, this);
-    junctions.resize(2);
-  }
-  simplify(junctions);
-}
-
-void VyrTopParallelCx2::CleanExtensions(VyrParallelRun& run, VyrG1Parallel& parallel) {
+void CleanExtensions(VyrParallelRun& run, VyrG1Parallel& parallel) {
   VyrListPtrVyrCell fixed;
   if (run.level >= VyrKroVersionLevel_Parallel_MissingSolTask) {
-    if (distanceTool_->MeasuresInSpace() && run.level >= VyrKroVersionLevel_Parallel_LayExtrapWireG1ForClean &&
+    if (run.distanceTool->MeasuresInSpace() && run.level >= VyrKroVersionLevel_Parallel_LayExtrapWireG1ForClean &&
         LayDown(run, parallel.raw)) {
       VyrKroOutput::GetOut() << "ST5 debug: LayDown done for clean\n";
     }
-    ListEndCellsOfOpenWires(parallel.raw, fixed);
+    fixed = ListEndCellsOfOpenWires(run, parallel.raw);
   }
-  CleanOutputWire(parallel.raw, run.level, run.journal.get(), 0, 0, fixed.Size() ? &fixed : nullptr, false);
+  CleanOutputWire(run, parallel.raw, run.journal.get(), 0, 0, fixed.Size() ? &fixed : nullptr, false);
+}
+
+}  // namespace
+
+void JoinParallels(VyrParallelRun& run) {
+  std::vector<VyrG1Parallel>& parallels = run.parallels;
+  for (std::size_t i = 0; i + 1 < parallels.size(); ++i) {
+    JoinPair(run, parallels[i], parallels[i + 1], false);
+  }
+  auto* const input = VyrAs<VyrWire>(run.wire->GetDomain(1));
+  if (!input) throw VyrTopOpInError("TopOpInNonWireBody_ERR_5009");
+  const bool isOpenedCircle = input->IsClosed() && !run.working.isClosedG1;
+  if (isOpenedCircle && !parallels.empty()) JoinPair(run, parallels.back(), parallels.front(), true);
+
+  if (!input->IsClosed() && !parallels.empty()) {
+    if (parallels.front().rank > 1) ExtendToBorder(run, parallels.front(), 1);
+    if (parallels.back().rank < run.working.pieces->GetNbDomains()) ExtendToBorder(run, parallels.back(), 0);
+  }
+
+  const std::size_t count = parallels.size();
+  for (std::size_t i = 0; i < count; ++i) {
+    VyrG1Parallel& parallel = parallels[i];
+    if (run.Varies() && run.level >= VyrKroVersionLevel_CornerOnSupport_OffsetOrient) JudgeTwistedEnds(run, parallel);
+    const int lastEnd = parallel.end;
+    if (parallel.start < 0)
+      DropTwistedEnd(run, parallel, true, i ? parallels[i - 1].end <= 0 : parallels.back().end <= 0);
+    if (parallel.end < 0 || (!parallel.end && lastEnd < 0))
+      DropTwistedEnd(run, parallel, false, parallels[(i + 1) % count].start < 0);
+    AssemblePieces(run, parallel, isOpenedCircle && count == 1);
+  }
+  if (run.cleaning.cleansOutput && !run.cleaning.in3D && run.extrapolationStatus == 1) {
+    for (VyrG1Parallel& parallel : parallels) CleanExtensions(run, parallel);
+  }
+  AddPartsBetweenBorders(run);
 }

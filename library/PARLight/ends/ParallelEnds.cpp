@@ -1,4 +1,5 @@
-// Ends of the parallel's wires: what each one is, whether it is right, and the corners around the ends of an open wire.
+#include "ParallelEnds.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -28,6 +29,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
+#include "VyrParallelRun.h"
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrRelimitWireBySphere.h"
@@ -35,7 +37,6 @@
 #include "VyrShellGaps.h"
 #include "VyrTopCircle.h"
 #include "VyrTopDistanceTool.h"
-#include "VyrTopParallelCx2.h"
 #include "VyrTopToolsDuplicateDomains.h"
 #include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
@@ -59,8 +60,7 @@ bool AreNear(const VyrVertex* a, const VyrVertex* b, double resolution) {
 }
 
 // Of all places that a free end may have, that from which the rib tells it came.
-void ShowOrigin(VyrGeoFactory* factory, VyrTopData* topData, VyrWireTopOp* wireOperator, VyrVertex* end,
-                VyrBody*& shown) {
+void ShowOrigin(const ParallelTask& task, VyrWireTopOp* wireOperator, VyrVertex* end, VyrScratch<VyrBody>& shown) {
   if (!wireOperator) return;
   try {
     int domain = 0, edge = 0;
@@ -68,10 +68,8 @@ void ShowOrigin(VyrGeoFactory* factory, VyrTopData* topData, VyrWireTopOp* wireO
     VyrEdgeCurve* curve = nullptr;
     wireOperator->ReportVertex(end, domain, edge, at, &curve);
     if (!curve || at.IsUnset()) return;
-    VyrTopData silent(topData ? topData->GetSoftwareConfiguration() : nullptr);
-    VyrBody* const made = VyrCreateVertex(factory, &silent, factory->CreatePointOnEdgeCurve(curve, curve, at));
-    if (shown) factory->Remove(shown);
-    shown = made;
+    VyrTopData silent(task.configuration);
+    shown.Replace(VyrCreateVertex(task.factory, &silent, task.factory->CreatePointOnEdgeCurve(curve, curve, at)));
   } catch (const VyrError&) {
     // Only the hint is lost.
   }
@@ -79,16 +77,13 @@ void ShowOrigin(VyrGeoFactory* factory, VyrTopData* topData, VyrWireTopOp* wireO
 
 }  // namespace
 
-void VyrTopParallelCx2::ClassifyWireExtremities(VyrGeoFactory* factory, VyrTopData* topData, int nbWires, int& stop,
-                                                std::vector<int>& startCodes, std::vector<int>& endCodes,
-                                                VyrBody* wires, int nbInputDomains, int startWire, int endWire,
-                                                VyrWireTopOp* wireOperator, VyrBody*& vertex) {
-  if (VyrIsMissing({factory, wires, distanceTool_})) return;
-  startCodes.resize(std::max<std::size_t>(startCodes.size(), nbWires));
-  endCodes.resize(startCodes.size());
-  const double resolution = factory->GetResolution();
-  for (int i = 1; i <= nbWires && stop == 0; ++i) {
-    int* const codes[2] = {&startCodes[i - 1], &endCodes[i - 1]};
+FreeEnds ClassifyWireExtremities(const ParallelTask& task, VyrG1Parallel& parallel, bool isAlone,
+                                 VyrWireTopOp* wireOperator, VyrScratch<VyrBody>& origin) {
+  const VyrBody* const wires = parallel.raw;
+  const int nbWires = wires->GetNbDomains();
+  FreeEnds found = FreeEnds::Explained;
+  for (int i = 1; i <= nbWires && found == FreeEnds::Explained; ++i) {
+    int* const codes[2] = {&parallel.startCodes[i - 1], &parallel.endCodes[i - 1]};
     *codes[0] = *codes[1] = VyrExtremityFree;
     const auto* const wire = VyrAs<VyrWire>(wires->GetDomain(i));
     Ends open(wire);
@@ -97,49 +92,47 @@ void VyrTopParallelCx2::ClassifyWireExtremities(VyrGeoFactory* factory, VyrTopDa
       *codes[end] = code;
       open.vertices[end] = nullptr;
     };
-    if (i == startWire) settle(0, VyrExtremityImage);
-    if (i == endWire) settle(1, VyrExtremityImage);
+    if (i == parallel.start) settle(0, VyrExtremityImage);
+    if (i == parallel.end) settle(1, VyrExtremityImage);
     for (int k = 1; k <= nbWires && (open.vertices[0] || open.vertices[1]); ++k) {
       const auto* const other = k == i ? nullptr : VyrAs<VyrWire>(wires->GetDomain(k));
       if (!other) continue;
       const Ends ends(other);
-      if (AreNear(open.vertices[1], ends.vertices[0], resolution)) settle(1, -k);
-      if (AreNear(open.vertices[0], ends.vertices[1], resolution)) settle(0, -k);
+      if (AreNear(open.vertices[1], ends.vertices[0], task.resolution)) settle(1, -k);
+      if (AreNear(open.vertices[0], ends.vertices[1], task.resolution)) settle(0, -k);
     }
-    if (nbInputDomains <= 1) continue;
+    if (isAlone) continue;
     for (VyrVertex* const end : open.vertices) {
       if (!end) continue;
-      ShowOrigin(factory, topData, wireOperator, end, vertex);
-      stop = 10;
+      ShowOrigin(task, wireOperator, end, origin);
+      found = FreeEnds::Forbidden;
     }
   }
-  if (nbInputDomains != 1 || distanceTool_->MeasuresInSpace() || stop != 0) return;
-  std::replace(startCodes.begin(), startCodes.end(), -startWire, static_cast<int>(VyrExtremityImage));
-  std::replace(endCodes.begin(), endCodes.end(), -endWire, static_cast<int>(VyrExtremityImage));
+  if (isAlone && !task.distanceTool->MeasuresInSpace()) {
+    std::ranges::replace(parallel.startCodes, -parallel.start, static_cast<int>(VyrExtremityImage));
+    std::ranges::replace(parallel.endCodes, -parallel.end, static_cast<int>(VyrExtremityImage));
+  }
+  return found;
 }
 
-void VyrTopParallelCx2::CheckEuclParallelExtremities(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* parallel,
-                                                     int& isValid) {
-  if (!support_ || !workingWire_ || !distanceTool_ || !factory || !topData || !parallel) return;
-  double least = 0, greatest = 0;
-  if (const VyrLaw* const law = distanceTool_->GetLaw()) law->GetExtrema(least, greatest);
-  const double resolution = factory->GetResolution(), distance = std::abs(least + greatest) / 2;
-  if (greatest - least > resolution || distance < resolution || support_->GetNbDomains() != 1) return;
-  VyrSoftwareConfiguration* const configuration = topData->GetSoftwareConfiguration();
+bool CheckEuclParallelExtremities(const ParallelTask& task, VyrBody* wires, VyrBody* parallel) {
+  VyrBody* const support = task.support;
+  const double resolution = task.resolution, distance = std::abs(task.leastDistance + task.greatestDistance) / 2;
+  if (task.Varies() || distance < resolution || support->GetNbDomains() != 1) return true;
   VyrMathBox box;
-  support_->GetDomain(1)->GetBoundingBox(box);
+  support->GetDomain(1)->GetBoundingBox(box);
   const VyrMathVector size = box.GetSize();
   const bool isTiny =
-      std::max({size.GetX(), size.GetY(), size.GetZ()}) < 2 * factory->GetTolerance().GetLengthTolerance();
-  if (!isTiny && !VyrIsAtLevel(configuration, VyrKroVersionLevel_ParallelMaintenance_R26)) return;
-  const VyrDomain* const guide = workingWire_->GetDomain(1);
-  if (!guide || guide->IsClosed()) return;
-  SaveForDebug("EuclidParRelimit_Debug", {support_, workingWire_, parallel});
+      std::max({size.GetX(), size.GetY(), size.GetZ()}) < 2 * task.factory->GetTolerance().GetLengthTolerance();
+  if (!isTiny && !VyrIsAtLevel(task.configuration, VyrKroVersionLevel_ParallelMaintenance_R26)) return true;
+  const VyrDomain* const guide = wires->GetDomain(1);
+  if (!guide || guide->IsClosed()) return true;
+  SaveForDebug("EuclidParRelimit_Debug", {support, wires, parallel});
 
   const Ends from(guide);
   VyrListPtrVyrCell border;
-  VyrTopDomainBoundingCells(support_, border, 1, support_->GetDomain(1));
-  const bool checksEach = VyrIsAtLevel(configuration, VyrKroVersionLevel_ParallelRibbonMaintenance_R23SP2);
+  VyrTopDomainBoundingCells(support, border, 1, support->GetDomain(1));
+  const bool checksEach = VyrIsAtLevel(task.configuration, VyrKroVersionLevel_ParallelRibbonMaintenance_R23SP2);
   for (int i = 1; i <= parallel->GetNbDomains(); ++i) {
     const auto* const wire = VyrAs<VyrWire>(parallel->GetDomain(i));
     if (!wire || wire->IsClosed()) continue;
@@ -149,43 +142,39 @@ void VyrTopParallelCx2::CheckEuclParallelExtremities(VyrGeoFactory* factory, Vyr
       VyrVertex *const origin = from.vertices[end], *const image = to.vertices[end];
       const auto isAsFar = [&] {
         // In a gap either vertex may lie off its edge.
-        const double slack = resolution + VyrGetGapUnder(origin, support_) + VyrGetGapUnder(image, support_);
+        const double slack = resolution + VyrGetGapUnder(origin, support) + VyrGetGapUnder(image, support);
         return std::abs(origin->GetMathPoint().DistanceTo(image->GetMathPoint()) - distance) < slack;
       };
       if (origin && image && isAsFar()) continue;
       ++wrong;
-      if (image && VyrIsOnBorder(image, support_, border)) ++onBorder;
+      if (image && VyrIsOnBorder(image, support, border)) ++onBorder;
     }
     if (checksEach ? wrong == onBorder : wrong == 0 || onBorder > 0) continue;
-    isValid = 0;
-    return;
+    return false;
   }
+  return true;
 }
 
-int VyrTopParallelCx2::ComputeInMatterAtVertex(VyrCell* vertex, double* offset, double* distance) {
-  VyrGeoFactory* const factory = GetFactory();
-  if (!factory || !extrapolationTool_ || VyrIsMissing({vertex, workingWire_})) return 99;
-  const auto [found, isNew] = inMatter_.try_emplace(vertex->GetTag());
+const PlaceInMatter& ComputeInMatterAtVertex(VyrParallelRun& run, VyrVertex* vertex) {
+  const auto [found, isNew] = run.working.inMatter.try_emplace(vertex->GetTag());
   PlaceInMatter& place = found->second;
   if (isNew) {
-    const VyrScratch<VyrBody> body(factory, MakeVertexBody(factory, static_cast<VyrVertex*>(vertex)));
-    place.answer = extrapolationTool_->ComputeInMatter(workingWire_, mappings_.empty() ? nullptr : mappings_.data(),
-                                                       body.Get(), place.offset, place.distance);
+    const VyrScratch<VyrBody> body(run.factory, MakeVertexBody(run.factory, vertex));
+    place.isInMatter = run.extrapolationTool->ComputeInMatter(run.working.body, run.working.GetMappings(), body.Get(),
+                                                              place.offset, place.distance) >= 1;
   }
-  if (offset) *offset = place.offset;
-  if (distance) *distance = place.distance;
-  return place.answer;
+  return place;
 }
 
-void VyrTopParallelCx2::BuildCornerOffset(VyrBody** arcs, VyrBody** vertexBodies, const int* skip, VyrLaw** mappings) {
-  VyrGeoFactory* const factory = GetFactory();
+void BuildArcsAroundEnds(const ParallelTask& task, VyrBody* wires, VyrLaw** mappings, const int* skip, VyrBody** arcs,
+                         VyrBody** vertexBodies) {
+  VyrGeoFactory* const factory = task.factory;
   if (VyrIsMissing({arcs, vertexBodies})) return;
   std::fill_n(arcs, 2, nullptr);
   std::fill_n(vertexBodies, 2, nullptr);
-  VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
-  if (VyrIsMissing({factory, tool, support_, workingWire_, workingWire_ ? workingWire_->GetDomain(1) : nullptr}))
-    return;
-  const VyrDomain* const guide = workingWire_->GetDomain(1);
+  VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(task.distanceTool);
+  const VyrDomain* const guide = wires ? wires->GetDomain(1) : nullptr;
+  if (VyrIsMissing({factory, tool, task.support, guide})) return;
   const Ends ends(guide);
   const VyrLaw* const law = tool->GetLaw();
   if (!ends.vertices[0] || ends.vertices[0] == ends.vertices[1] || VyrIsMissing({law})) return;
@@ -194,20 +183,20 @@ void VyrTopParallelCx2::BuildCornerOffset(VyrBody** arcs, VyrBody** vertexBodies
   for (int end = 0; end < 2; ++end) {
     if (skip && skip[end] > 0) continue;
     vertexBodies[end] = MakeVertexBody(factory, ends.vertices[end]);
-    VyrTopData silent(GetSoftwareConfiguration());
+    VyrTopData silent(task.configuration);
     try {
       const double distance = EvalDistanceAtEnd(*law, mappings, guide, 1 - end);
       if (!tool->MeasuresInSpace()) {
         // Along the shell the arc may run over folds, and the border may part it.
-        const GeodesicFan fan(factory, support_, ends.vertices[end], ends.tangents[end] * (end == 0 ? 1 : -1),
+        const GeodesicFan fan(factory, task.support, ends.vertices[end], ends.tangents[end] * (end == 0 ? 1 : -1),
                               side * distance > 0 ? -1 : 1);
-        arcs[end] = MakeGeodesicArcsAroundEnd(factory, GetSoftwareConfiguration(), support_, fan, std::abs(distance));
+        arcs[end] = MakeGeodesicArcsAroundEnd(factory, task.configuration, task.support, fan, std::abs(distance));
         continue;
       }
       const auto findImage = [&](short onSide) {
         VyrGeometry* image = nullptr;
         tool->SetSide(onSide);
-        tool->ComputeParallelImage(factory, &silent, support_, workingWire_, mappings, image, vertexBodies[end]);
+        tool->ComputeParallelImage(factory, &silent, task.support, wires, mappings, image, vertexBodies[end]);
         tool->SetSide(side);
         return VyrAs<VyrBody>(image);
       };
@@ -217,7 +206,7 @@ void VyrTopParallelCx2::BuildCornerOffset(VyrBody** arcs, VyrBody** vertexBodies
       const VyrScratch<VyrBody> here(factory, findImage(first)), there(factory, findImage(-first));
       if (!here.Get() || !there.Get()) continue;
       const std::unique_ptr<VyrTopCircle> circle(
-          VyrCreateTopCircle(factory, &silent, vertexBodies[end], support_, std::abs(distance)));
+          VyrCreateTopCircle(factory, &silent, vertexBodies[end], task.support, std::abs(distance)));
       circle->SetStartingPoint(isLeft ? here.Get() : there.Get());
       circle->SetEndingPoint(isLeft ? there.Get() : here.Get());
       const int status = circle->Run();
@@ -230,7 +219,7 @@ void VyrTopParallelCx2::BuildCornerOffset(VyrBody** arcs, VyrBody** vertexBodies
         turning->Run();
         arc.Replace(turned.Keep());
       }
-      arc.Get()->Freeze(this);
+      arc.Get()->Freeze(task.op);
       arcs[end] = arc.Keep();
     } catch (const VyrError&) {
       tool->SetSide(side);
@@ -238,49 +227,41 @@ void VyrTopParallelCx2::BuildCornerOffset(VyrBody** arcs, VyrBody** vertexBodies
   }
 }
 
-void VyrTopParallelCx2::EnsureExtremityCoherence(int status, int nbG1Wires, short level, int nbWires,
-                                                 std::vector<int>& startCodes, std::vector<int>& endCodes,
-                                                 VyrBody*& result, VyrBody* guide, VyrBody*& extremities, int& start,
-                                                 int& end) {
-  if (VyrIsMissing({distanceTool_})) return;
+void EnsureExtremityCoherence(const ParallelTask& task, VyrG1Parallel& parallel, bool isAlone, FreeEnds found,
+                              VyrScratch<VyrBody>& origins) {
   const auto settle = [&](bool keepsBorder) {
-    start = end = 1;
-    for (std::vector<int>* const codes : {&startCodes, &endCodes}) {
+    parallel.start = parallel.end = 1;
+    for (std::vector<int>* const codes : {&parallel.startCodes, &parallel.endCodes}) {
       for (int& code : *codes) {
         if (!keepsBorder || code != VyrExtremityOnBorder) code = VyrExtremityImage;
       }
     }
   };
-  if (status == 0) {
-    if (nbWires == 1 || (nbG1Wires == 1 && level < VyrKroVersionLevel_Parallel_CasDeLaMarche))
-      settle(level >= VyrKroVersionLevel_Parallel_MultiDomainResult);
+  const int nbWires = parallel.raw->GetNbDomains();
+  if (found == FreeEnds::Explained) {
+    if (nbWires == 1 || (isAlone && task.level < VyrKroVersionLevel_Parallel_CasDeLaMarche))
+      settle(task.level >= VyrKroVersionLevel_Parallel_MultiDomainResult);
     return;
   }
 
-  const bool isEuclidean = distanceTool_->MeasuresInSpace();
-  bool isWrong = nbG1Wires > 1 && nbWires > 1 && (isEuclidean || level >= VyrKroVersionLevel_Fillet_R19SP3);
-  if (nbG1Wires == 1 && isEuclidean && level >= VyrKroVersionLevel_Parallel_ThrowWhenInvalidBody) {
-    const VyrListPtrVyrFace faces = support_ ? VyrCellsOf<VyrFace>(support_) : VyrListPtrVyrFace();
-    isWrong = support_ && support_->GetNbDomains() == 1 && faces.Size() == 1 && VyrAs<VyrPlane>(faces[1]->GetSurface());
+  const bool isEuclidean = task.distanceTool->MeasuresInSpace();
+  bool isWrong = !isAlone && nbWires > 1 && (isEuclidean || task.level >= VyrKroVersionLevel_Fillet_R19SP3);
+  if (isAlone && isEuclidean && task.level >= VyrKroVersionLevel_Parallel_ThrowWhenInvalidBody) {
+    const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(task.support);
+    isWrong = task.support->GetNbDomains() == 1 && faces.Size() == 1 && VyrAs<VyrPlane>(faces[1]->GetSurface());
     if (!isWrong) return;
   }
   if (!isWrong) return settle(false);
 
-  SaveForDebug("ParallelPbCoherence", {support_, guide, result});
-  startCodes.clear();
-  endCodes.clear();
-  const auto* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
+  SaveForDebug("ParallelPbCoherence", {task.support, parallel.guide, parallel.raw});
+  const auto* const tool = VyrTopDistanceTool::CastToTopDistanceTool(task.distanceTool);
   const char* key = "TopOpInParallelInvalidSol_ERR_6308";
-  if (status == 10) key = "TopOpInParallelSolToBoundary_ERR_6307";
-  if (status == 1 && tool && tool->GetApproxDiagnostic() & 1) key = "TopOpInParallelNewSearchEquivExt_ERR_6348";
-  if (status != 10 && status != 1 && extremities) {
-    GetFactory()->Remove(extremities);
-    extremities = nullptr;
-  }
-  VyrListPtrVyrBody located;
-  if (result) located.Append(result);
-  if (extremities) located.Append(extremities);
-  result = extremities = nullptr;  // the error shows them
+  if (found == FreeEnds::Forbidden) key = "TopOpInParallelSolToBoundary_ERR_6307";
+  if (found == FreeEnds::Unexplained && tool && tool->GetApproxDiagnostic() & 1)
+    key = "TopOpInParallelNewSearchEquivExt_ERR_6348";
+  // The error shows them.
+  VyrListPtrVyrBody located{std::exchange(parallel.raw, nullptr)};
+  if (VyrBody* const shown = origins.Keep()) located.Append(shown);
   ThrowLocated(VyrTopOpInError(key), located);
 }
 
@@ -374,43 +355,40 @@ bool CutByBall(VyrGeoFactory* factory, VyrTopData* topData, const EndBall& ball,
 
 }  // namespace
 
-void VyrTopParallelCx2::CornerOffsetAtExtremities(VyrTopData* topData, VyrBody*& wires, std::vector<int>& startCodes,
-                                                  std::vector<int>& endCodes, VyrLaw** mappings, int& isRelimited) {
-  isRelimited = 0;
-  VyrGeoFactory* const factory = GetFactory();
-  if (VyrIsMissing({factory, distanceTool_, topData, wires, workingWire_})) return;
-  const VyrDomain* const guide = workingWire_->GetDomain(1);
-  const VyrLaw* const law = distanceTool_->GetLaw();
-  if (VyrIsMissing({guide, law})) return;
+bool CornerOffsetAtExtremities(VyrParallelRun& run, VyrG1Parallel& parallel) {
+  VyrGeoFactory* const factory = run.factory;
+  const VyrDomain* const guide = run.working.GetWire();
   VyrVertex* ends[2] = {nullptr, nullptr};
   VyrMathVector tangents[2];
   guide->GetExtremities(ends[0], ends[1], &tangents[0], &tangents[1]);
-  if (!ends[0] || ends[0] == ends[1]) return;
+  if (!ends[0] || ends[0] == ends[1]) return false;
+  bool isRelimited = false;
   try {
-    VyrTopData data = *topData;
+    VyrTopData data(run.configuration, run.journal.get());
     std::unique_ptr<CodedWires> present = std::make_unique<CodedWires>(factory);
     const auto getCode = [](const std::vector<int>& codes, int i) {
       return static_cast<std::size_t>(i) <= codes.size() ? codes[i - 1] : static_cast<int>(VyrExtremityFree);
     };
-    for (int i = 1; i <= wires->GetNbDomains(); ++i)
-      present->Add(wires->GetDomain(i), getCode(startCodes, i), getCode(endCodes, i));
+    for (int i = 1; i <= parallel.raw->GetNbDomains(); ++i)
+      present->Add(parallel.raw->GetDomain(i), getCode(parallel.startCodes, i), getCode(parallel.endCodes, i));
     for (int end = 0; end < 2; ++end) {
-      const double radius = std::abs(EvalDistanceAtEnd(*law, mappings, guide, 1 - end));
-      if (radius < factory->GetResolution()) continue;
+      const double radius = std::abs(EvalDistanceAtEnd(*run.law, run.working.GetMappings(), guide, 1 - end));
+      if (radius < run.resolution) continue;
       const VyrScratch<VyrBody> centre(factory, MakeVertexBody(factory, ends[end]));
       const EndBall ball{ends[end], centre.Get(), radius, end, tangents[end] * (2 * end - 1)};
       auto next = std::make_unique<CodedWires>(factory);
       for (int i = 1; i <= present->body.Get()->GetNbDomains(); ++i) {
         const int codes[2] = {present->codes[0][i - 1], present->codes[1][i - 1]};
-        if (CutByBall(factory, &data, ball, present->body.Get()->GetDomain(i), codes, *next)) isRelimited = 1;
+        if (CutByBall(factory, &data, ball, present->body.Get()->GetDomain(i), codes, *next)) isRelimited = true;
       }
       present = std::move(next);
     }
-    factory->Remove(wires);
-    wires = present->body.Keep();
-    startCodes = std::move(present->codes[0]);
-    endCodes = std::move(present->codes[1]);
+    factory->Remove(parallel.raw);
+    parallel.raw = present->body.Keep();
+    parallel.startCodes = std::move(present->codes[0]);
+    parallel.endCodes = std::move(present->codes[1]);
   } catch (const VyrError&) {
-    isRelimited = 0;
+    return false;
   }
+  return isRelimited;
 }

@@ -1,9 +1,10 @@
-// What ties a cleaned wire to the edges that it was made from and to the faces under them.
+#include "WireEdgeMaps.h"
+
 #include <algorithm>
 #include <cmath>
 
-#include "CleanCurveEdgeMap.h"
 #include "EdgeCarriers.h"
+#include "ParallelTask.h"
 #include "PrimitiveFactories.h"
 #include "TopoUtilitiesForLight.h"
 #include "VyrAs.h"
@@ -22,7 +23,6 @@
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrScratch.h"
-#include "VyrTopParallelCx2.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 
@@ -450,23 +450,22 @@ private:
 
 }  // namespace
 
-bool VyrTopParallelCx2::FindSupportFaces(VyrEdge* edge, VyrDomain* wire, VyrListPtrVyrCell& faces,
-                                         VyrRawCollint& orientations) {
+bool FindSupportFaces(const ParallelTask& task, VyrEdge* edge, VyrDomain* wire, VyrListPtrVyrCell& faces,
+                      VyrRawCollint& orientations) {
   faces.RemoveAll();
   orientations.RemoveAll();
-  if (!edge || !wire || VyrIsMissing({GetFactory(), support_, support_ ? support_->GetDomain(1) : nullptr}))
-    return false;
-  VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
-  VyrListPtrVyrCell carriers = FindCarriers(edge, support_);
+  VyrBody* const support = task.support;
+  VyrSoftwareConfiguration* const configuration = task.configuration;
+  VyrListPtrVyrCell carriers = FindCarriers(edge, support);
   if (carriers.Size() >= 2 && VyrIsAtLevel(configuration, VyrKroVersionLevel_RemoveRedundantSupportCells))
-    RemoveRedundantCarriers(carriers, support_, configuration);
+    RemoveRedundantCarriers(carriers, support, configuration);
   if (carriers.Size() != 1) {
     VyrKronull();
     return false;
   }
-  const auto getOrientation = [this](const VyrCell* face) {
+  const auto getOrientation = [&](const VyrCell* face) {
     short inShell = 1;
-    if (const VyrDomain* const shell = face->GetBoundedDomain(support_)) shell->GetPosition(face, &inShell);
+    if (const VyrDomain* const shell = face->GetBoundedDomain(support)) shell->GetPosition(face, &inShell);
     return inShell;
   };
   if (auto* const face = VyrAs<VyrFace>(carriers[1])) {
@@ -476,9 +475,9 @@ bool VyrTopParallelCx2::FindSupportFaces(VyrEdge* edge, VyrDomain* wire, VyrList
   }
 
   auto* const track = VyrAs<VyrEdge>(carriers[1]);
-  if (VyrIsMissing({track, distanceTool_})) return false;
+  if (VyrIsMissing({track})) return false;
   VyrListPtrVyrCell beside;
-  track->GetBoundedCells(support_, beside);
+  track->GetBoundedCells(support, beside);
   VyrRawCollint sides;
   for (VyrCell* const cell : beside) {
     const auto* const face = static_cast<VyrFace*>(cell);
@@ -494,7 +493,7 @@ bool VyrTopParallelCx2::FindSupportFaces(VyrEdge* edge, VyrDomain* wire, VyrList
 
   short inWire = 1;
   wire->GetPosition(edge, &inWire);
-  const int side = distanceTool_->GetSide() * inWire * CompareSenses(edge, track, configuration);
+  const int side = task.distanceTool->GetSide() * inWire * CompareSenses(edge, track, configuration);
   for (int i = faces.Size(); i >= 1; --i) {
     if (sides[i] == side) continue;
     faces.RemovePosition(i);
@@ -503,17 +502,19 @@ bool VyrTopParallelCx2::FindSupportFaces(VyrEdge* edge, VyrDomain* wire, VyrList
   return faces.Size() > 0;
 }
 
-void VyrTopParallelCx2::FillCleanCurveEdgeMaps(VyrBody* wire, VyrBody* cleaned, const VyrListPtrVyrEdge& images,
-                                               const VyrListPtrVyrVertex& vertices,
-                                               const VyrListPtrVyrVertex& vertexImages, double tolerance,
-                                               std::vector<std::unique_ptr<CleanCurveEdgeMap>>& maps) {
-  if (!maps.empty() || VyrIsMissing({GetFactory(), wire, distanceTool_})) return;
+std::vector<std::unique_ptr<CleanCurveEdgeMap>> MakeCleanCurveEdgeMaps(
+    const ParallelTask& task, VyrBody* wire, VyrBody* cleaned, const VyrListPtrVyrEdge& images,
+    const VyrListPtrVyrVertex& vertices, const VyrListPtrVyrVertex& vertexImages, double tolerance) {
+  std::vector<std::unique_ptr<CleanCurveEdgeMap>> maps;
   const bool isCleaned = cleaned && cleaned != wire;
   int count = 0;
   for (int i = 1; i <= wire->GetNbDomains(); ++i) count += wire->GetDomain(i)->GetNbCells();
-  if (isCleaned && images.Size() != count) return VyrKronull();
-  EdgeMapBuilder builder(GetFactory(), GetSoftwareConfiguration(), wire, cleaned, vertices, vertexImages, tolerance,
-                         !distanceTool_->MeasuresInSpace(), maps);
+  if (isCleaned && images.Size() != count) {
+    VyrKronull();
+    return maps;
+  }
+  EdgeMapBuilder builder(task.factory, task.configuration, wire, cleaned, vertices, vertexImages, tolerance,
+                         !task.distanceTool->MeasuresInSpace(), maps);
   int index = 0;
   for (int i = 1; i <= wire->GetNbDomains(); ++i) {
     auto* const domain = VyrAs<VyrWire>(wire->GetDomain(i));
@@ -524,7 +525,7 @@ void VyrTopParallelCx2::FillCleanCurveEdgeMaps(VyrBody* wire, VyrBody* cleaned, 
       ++index;
       InputEdge input{};
       input.edge = static_cast<VyrEdge*>(domain->GetCell(k, &input.orientation));
-      if (!FindSupportFaces(input.edge, domain, input.faces, input.orientations))
+      if (!FindSupportFaces(task, input.edge, domain, input.faces, input.orientations))
         throw VyrTopOpInError(35, "TopOpInNotLyingOn");
       if (!isCleaned) {
         VyrCrvParam start, end;
@@ -548,4 +549,5 @@ void VyrTopParallelCx2::FillCleanCurveEdgeMaps(VyrBody* wire, VyrBody* cleaned, 
       builder.Add(input);
     }
   }
+  return maps;
 }

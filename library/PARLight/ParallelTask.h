@@ -1,0 +1,31 @@
+#pragma once
+#include "VyrForward.h"
+#include "VyrParallelOptions.h"
+
+class VyrExtrapolParallelTool;
+class VyrSimplifyParallelTool;
+
+// What one exact run of the parallel is asked for. All steps read it, and none changes it. It owns nothing.
+struct ParallelTask {
+  // Gets the warnings, and tells how bodies are frozen.
+  VyrTopOperator* op = nullptr;
+  VyrParallelOptions options;
+  VyrSoftwareConfiguration* configuration = nullptr;
+  short level = 0;
+  VyrGeoFactory* factory = nullptr;
+  double resolution = 0.0;
+  // As the caller gave them.
+  VyrBody *wire = nullptr, *support = nullptr;
+  VyrDistanceTool* distanceTool = nullptr;
+  // Fills the corners, and so tells round ones from sharp ones.
+  VyrExtrapolParallelTool* extrapolationTool = nullptr;
+  // Null where nothing is to be simplified.
+  VyrSimplifyParallelTool* simplifyTool = nullptr;
+
+  VyrCompositeLaw* law = nullptr;
+  double leastDistance = 0.0, greatestDistance = 0.0;
+  // Of the wire, 1 left and -1 right: a negative distance lies on the other side than the tool tells.
+  short side = 1;
+
+  bool Varies() const { return greatestDistance - leastDistance > resolution; }
+};
