@@ -2,6 +2,7 @@
 
 #include "FlexibleUtilities.h"
 #include "SaveForDebug.h"
+#include "VyrAllDomainsOf.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -167,12 +168,7 @@ void VyrTopFlexibleBRepImp::ReplaceSurfacesByTransformation() {
 // Null when no shell holds what changes.
 VyrShell* VyrTopFlexibleBRepImp::FindShellToHeal() {
   if (options_.wireMode) return nullptr;
-  VyrListPtrVyrDomain domains;
-  bodyToHeal_->GetAllDomains(domains, 2, 3);
-  VyrListPtrVyrShell shells;
-  for (VyrDomain* const domain : domains) {
-    if (VyrShell* const shell = VyrAs<VyrShell>(domain)) shells.Append(shell);
-  }
+  const VyrListPtrVyrShell shells = VyrAllDomainsOf<VyrShell>(bodyToHeal_);
   if (shells.Size() == 1) return shells[1];
   if (options_.sketcherMode) return nullptr;
   VyrListPtrVyrCell cells;

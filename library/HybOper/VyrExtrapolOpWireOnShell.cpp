@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "LaidWires.h"
+#include "VyrAllDomainsOf.h"
 #include "VyrAs.h"
 #include "VyrCrvParam.h"
 #include "VyrEdge.h"
@@ -85,20 +86,15 @@ void VyrExtrapolOpWireOnShell::RequireLaidWires() {
 
 template <class Visit>
 void VyrExtrapolOpWireOnShell::ForAllWiresOnShells(Visit visit) const {
-  VyrListPtrVyrDomain given, wires, shells;
-  wireBody_->GetAllDomains(given, 1, 1);
-  GetLaidWires()->GetAllDomains(wires, 1, 1);
-  shellBody_->GetAllDomains(shells, 2, 2);
+  const auto given = VyrAllDomainsOf<VyrWire>(wireBody_.get()), wires = VyrAllDomainsOf<VyrWire>(GetLaidWires());
   for (int i = 1; i <= wires.Size(); ++i) {
-    VyrDomain* const wire = wires[i];
+    VyrWire* const wire = wires[i];
     Ends ends;
     given[i]->GetExtremities(ends.vertices[0], ends.vertices[1]);
     wire->GetExtremities(ends.laid[0], ends.laid[1], &ends.tangents[0], &ends.tangents[1]);
     if (!ends.laid[0] || !ends.laid[1]) continue;
-    for (VyrDomain* const domain : shells) {
-      auto* const shell = static_cast<VyrShell*>(domain);
-      if (!topologicalOperator_->IsCutting(shellBody_, shell, static_cast<VyrWire*>(wire))) continue;
-      visit(static_cast<VyrWire*>(wire), shell, ends);
+    for (VyrShell* const shell : VyrAllDomainsOf<VyrShell>(shellBody_)) {
+      if (topologicalOperator_->IsCutting(shellBody_, shell, wire)) visit(wire, shell, ends);
     }
   }
 }

@@ -2,6 +2,7 @@
 
 #include <tuple>
 
+#include "VyrAllDomainsOf.h"
 #include "VyrBody.h"
 #include "VyrCellGroups.h"
 #include "VyrCellHashTableKro.h"
@@ -12,6 +13,7 @@
 #include "VyrGMTopoUtilities.h"
 #include "VyrGeoFactory.h"
 #include "VyrMathPoint.h"
+#include "VyrShell.h"
 #include "VyrTopData.h"
 #include "VyrTopLumpFromShells.h"
 #include "VyrTopToolsCreateDomains.h"
@@ -47,9 +49,7 @@ int FindCommonDimension(const VyrListPtr<VyrExtractCellsInputData>& inputs) {
 }
 
 void AddFaces(const VyrBody* body, const VyrCellHashTable& chosen, Selection& selection) {
-  VyrListPtrVyrDomain shells;
-  body->GetAllDomains(shells, 2, 2);
-  for (const VyrDomain* const shell : shells) {
+  for (const VyrShell* const shell : VyrAllDomainsOf<VyrShell>(body)) {
     short sense = 1;
     for (int i = 1; VyrCell* const face = shell->GetCell(i, &sense); ++i) {
       if (!chosen.Contains(face)) continue;

@@ -1,4 +1,5 @@
 #include "PrimitiveFactories.h"
+#include "VyrAllDomainsOf.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrBoundedDomainIterator.h"
@@ -211,11 +212,7 @@ VyrPersistentBody* VyrTopLightUtil::InvertFaceVsSurfaceOrientation(VyrPersistent
   runner.RequireBodies();
   runner.RequireFactory();
   VyrUnfinishedBody turned(runner.GetFactory());
-  VyrListPtrVyrDomain domains;
-  runner.GetBody(1)->GetAllDomains(domains, 2, 2);
-  for (VyrDomain* const domain : domains) {
-    if (VyrAs<VyrShell>(domain)) turned.Get()->AddDomain(domain);
-  }
+  for (VyrShell* const shell : VyrAllDomainsOf<VyrShell>(runner.GetBody(1))) turned.Get()->AddDomain(shell);
   VyrSmartBodyDuplicator copying(runner.GetFactory(), runner.GetData(), turned.Get(), turned.Get());
   copying.SetFullDuplication(1);
   copying.Run();

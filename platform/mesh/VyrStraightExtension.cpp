@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "VyrAllDomainsOf.h"
 #include "VyrBody.h"
 #include "VyrContactNodes.h"
 #include "VyrEdge.h"
@@ -35,10 +36,8 @@ struct VyrStraightExtension::Step {
 VyrStraightExtension::VyrStraightExtension(VyrBody* shell, VyrKroJournalList* journal)
     : shell_(shell), journal_(journal) {
   VyrMathBox box;
-  VyrListPtrVyrDomain shells;
-  shell->GetAllDomains(shells, 2, 2);
-  for (const VyrDomain* const domain : shells) {
-    const std::shared_ptr<const VyrFaceTree> faces = VyrFaceTree::Get(static_cast<const VyrShell&>(*domain));
+  for (const VyrShell* const part : VyrAllDomainsOf<VyrShell>(shell)) {
+    const std::shared_ptr<const VyrFaceTree> faces = VyrFaceTree::Get(*part);
     box.AddInside(faces->GetTree().GetBox());
     faceCount_ += faces->GetNbFaces();
   }
@@ -46,11 +45,9 @@ VyrStraightExtension::VyrStraightExtension(VyrBody* shell, VyrKroJournalList* jo
 }
 
 void VyrStraightExtension::Extend(VyrBody* wires) const {
-  VyrListPtrVyrDomain domains;
-  wires->GetAllDomains(domains, 1, 1);
-  for (VyrDomain* const wire : domains) {
+  for (VyrWire* const wire : VyrAllDomainsOf<VyrWire>(wires)) {
     if (wire->IsClosed()) continue;
-    for (const bool atStart : {true, false}) ExtendEnd(wires, static_cast<VyrWire*>(wire), atStart);
+    for (const bool atStart : {true, false}) ExtendEnd(wires, wire, atStart);
   }
 }
 

@@ -1,5 +1,6 @@
 #include "VyrHasMatterOfTrim.h"
 
+#include "VyrAllDomainsOf.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrDomain.h"
@@ -11,14 +12,6 @@
 #include "VyrTolerance.h"
 
 namespace {
-VyrListPtrVyrShell GetShells(const VyrBody* body) {
-  VyrListPtrVyrDomain domains;
-  if (body) body->GetAllDomains(domains, 2, 2);
-  VyrListPtrVyrShell shells;
-  for (VyrDomain* const domain : domains) shells.Append(static_cast<VyrShell*>(domain));
-  return shells;
-}
-
 bool StaysBetween(int inFirst, short side1, int inSecond, short side2) {
   const bool isInFirst = inFirst < 0, isInSecond = (inSecond < 0) == (side1 == side2);
   return side2 < 0 ? isInFirst && isInSecond : isInFirst || isInSecond;
@@ -26,8 +19,8 @@ bool StaysBetween(int inFirst, short side1, int inSecond, short side2) {
 }  // namespace
 
 bool VyrHasMatterOfTrim(const VyrBody* result, const VyrBody& first, short side1, const VyrBody& second, short side2) {
-  const VyrListPtrVyrShell left = GetShells(result);
-  const VyrMatterLocator one(GetShells(&first)), other(GetShells(&second)), all(left);
+  const VyrListPtrVyrShell left = VyrAllDomainsOf<VyrShell>(result);
+  const VyrMatterLocator one(VyrAllDomainsOf<VyrShell>(&first)), other(VyrAllDomainsOf<VyrShell>(&second)), all(left);
   const double clear = VyrPackSide::kClear * first.GetTolerance().GetResolution();
   const auto isRight = [&](const VyrMathPoint& place) {
     if (one.IsNearSkin(place, clear) || other.IsNearSkin(place, clear)) return true;

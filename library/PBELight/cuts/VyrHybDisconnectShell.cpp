@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "VyrAllDomainsOf.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -132,9 +133,7 @@ int VyrHybDisconnectShell::RunOperator() {
 }
 
 VyrListPtrVyrDomain VyrHybDisconnectShell::GetDomainsToCut() const {
-  VyrListPtrVyrDomain shells;
-  bodyToCut_->GetAllDomains(shells, 2, 2);
-  return shells;
+  return VyrAllDomainsOf<VyrShell>(bodyToCut_);
 }
 
 void VyrHybDisconnectShell::Cut(VyrDomain* domain) {

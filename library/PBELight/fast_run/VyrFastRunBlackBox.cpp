@@ -1,6 +1,7 @@
 #include "VyrFastRunBlackBox.h"
 
 #include "EdgeSpan.h"
+#include "VyrAllDomainsOf.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -82,10 +83,8 @@ void VyrFastRunBlackBox::AddOtherFaces(const VyrTopologiesSetForFastRun& parts,
     if (stands || (newFaces && std::any_of(newFaces->begin(), newFaces->end(), isPart))) near.Insert(*images);
     if (stands && context_.classification_->GetPartition(face) == VyrPartitionFromOldResult) wanted.Insert(*images);
   }
-  VyrListPtrVyrDomain shells;
-  context_.GetOldResult(1)->GetAllDomains(shells, 2, 2);
-  for (const VyrDomain* shell : shells) {
-    const VyrTopologiesSetForFastRun faces(const_cast<VyrDomain*>(shell), VyrKindShell);
+  for (VyrShell* const shell : VyrAllDomainsOf<VyrShell>(context_.GetOldResult(1))) {
+    const VyrTopologiesSetForFastRun faces(shell, VyrKindShell);
     bool isNear = false;
     for (int i = 0; i < faces.Size() && !isNear; ++i) isNear = near.Contains(faces.GetTopology(i));
     for (int i = 0; i < faces.Size() && isNear; ++i) {

@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "VyrAllDomainsOf.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrCellsOf.h"
@@ -327,9 +328,7 @@ VyrKroJournalList* VyrTopJoinContextForFastRunExt::RunFastUpdate(VyrBody& result
       return nullptr;
     }
   }
-  VyrListPtrVyrDomain shells;
-  old->GetAllDomains(shells, 2, 2);
-  for (VyrDomain* const shell : shells) {
+  for (VyrShell* const shell : VyrAllDomainsOf<VyrShell>(old)) {
     const bool isChanged =
         std::any_of(changes.begin(), changes.end(), [&](const ShellChange& change) { return change.shell == shell; });
     VyrDomain* const own = isChanged || needsFreeShells ? CreateChangedShell(result, *shell, changes) : shell;

@@ -4,6 +4,7 @@
 
 #include "InputOrder.h"
 #include "JoinCells.h"
+#include "VyrAllDomainsOf.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -43,9 +44,7 @@ void JoinInputs::CreateHybCells(const VyrListPtrVyrBody& order) {
 
 bool JoinInputs::CreateHybFaces(const VyrListPtrVyrBody& bodies, const VyrListPtrVyrBody& order) {
   const auto visitFaces = [](VyrBody* body, const auto& use) {
-    VyrListPtrVyrDomain shells;
-    body->GetAllDomains(shells, 2, 2);
-    for (const VyrDomain* const shell : shells) {
+    for (const VyrShell* const shell : VyrAllDomainsOf<VyrShell>(body)) {
       for (int i = 1; i <= shell->GetNbCells(); ++i) {
         short orientation = 1;
         auto* const face = static_cast<VyrFace*>(shell->GetCell(i, &orientation));

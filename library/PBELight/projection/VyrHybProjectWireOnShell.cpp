@@ -1,6 +1,7 @@
 #include "VyrHybProjectWireOnShell.h"
 
 #include "NewTopoProtectedUtilities.h"
+#include "VyrAllDomainsOf.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -67,9 +68,7 @@ int VyrHybProjectWireOnShell::RunOperator() {
       Project();
     }
     if (smartContext_ && extrapolationMode_ > 0) ProlongToBorder();
-    VyrListPtrVyrDomain shells;
-    support_->GetAllDomains(shells, 2, 2);
-    for (VyrDomain* const shell : shells) GetTopoOperator()->RecalculateTouched(shell);
+    for (VyrShell* const shell : VyrAllDomainsOf<VyrShell>(support_)) GetTopoOperator()->RecalculateTouched(shell);
   });
 }
 

@@ -1,5 +1,6 @@
 #include "VyrWireSmoothing.h"
 
+#include "VyrAllDomainsOf.h"
 #include "VyrAssocTable.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -63,9 +64,7 @@ VyrListPtrVyrCell FindVerticesToFix(const VyrListPtrVyrDomain& wires) {
 
 // Fills the body with the faces of the shell on which the wire lies.
 void FindShell(VyrDomain* wire, const VyrBody* support, VyrBody* into) {
-  VyrListPtrVyrDomain shells;
-  support->GetAllDomains(shells, 2, 2);
-  for (VyrDomain* const shell : shells) {
+  for (VyrShell* const shell : VyrAllDomainsOf<VyrShell>(support)) {
     if (wire->IsLyingOn(shell) != 2) continue;
     VyrShell* const same = into->CreateShell();
     for (int i = 1; i <= shell->GetNbCells(); ++i) {

@@ -4,6 +4,7 @@
 
 #include "HealSelection.h"
 #include "TopoUtilitiesForLight.h"
+#include "VyrAllDomainsOf.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrErrors.h"
@@ -22,16 +23,6 @@
 #include "VyrTopMHealVertex.h"
 
 namespace {
-VyrListPtrVyrShell GetShells(const VyrBody* body) {
-  VyrListPtrVyrDomain domains;
-  body->GetAllDomains(domains, 2, 2);
-  VyrListPtrVyrShell shells;
-  for (VyrDomain* const domain : domains) {
-    if (auto* const shell = VyrAs<VyrShell>(domain)) shells.Append(shell);
-  }
-  return shells;
-}
-
 VyrListPtrVyrEdge GetBorder(VyrFace* face) {
   VyrListPtrVyrEdge edges;
   GetPseudoLoop(face, edges, nullptr, nullptr, nullptr);
@@ -265,7 +256,7 @@ void HealSelection::GenGlobalLists_c() {
 
 void HealSelection::GenGlobalLists_all() {
   if (!options_.allShells || shell_) ThrowInvalidInput();
-  chosen_.shells = GetShells(body_);
+  chosen_.shells = VyrAllDomainsOf<VyrShell>(body_);
   if (chosen_.shells.Size() == 1) {
     shell_ = chosen_.shells[1];
     options_.allShells = false;
@@ -279,7 +270,7 @@ void HealSelection::GenGlobalLists_all() {
 }
 
 void HealSelection::GenGlobalLists_nmf() {
-  chosen_.shells = GetShells(body_);
+  chosen_.shells = VyrAllDomainsOf<VyrShell>(body_);
   const NonManifoldCells nonManifold(chosen_.shells, body_);
   for (VyrShell* const shell : chosen_.shells) AddToModel(*container_, shell, &nonManifold, {});
   SelectCells();
@@ -543,7 +534,8 @@ void HealSelection::AddScarIfNecessary() {
 }
 
 bool HealSelection::IsAtSeam() const {
-  const VyrTopHealKeptCells kept = FindCellsAtSeams(shell_ ? VyrListPtrVyrShell{shell_} : GetShells(body_));
+  const VyrTopHealKeptCells kept =
+      FindCellsAtSeams(shell_ ? VyrListPtrVyrShell{shell_} : VyrAllDomainsOf<VyrShell>(body_));
   return std::ranges::any_of(chosen_.scarVertices, [&](const VyrVertex* vertex) { return kept.Has(vertex); }) ||
          std::ranges::any_of(chosen_.scarEdges, [&](const VyrEdge* edge) { return kept.Has(edge); });
 }

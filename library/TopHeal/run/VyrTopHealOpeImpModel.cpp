@@ -1,5 +1,6 @@
 #include "HealSelection.h"
 #include "TopoUtilitiesForLight.h"
+#include "VyrAllDomainsOf.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrEdgeCurve.h"
@@ -22,16 +23,6 @@ namespace {
 constexpr int kMaxWires = 10;
 // Per cent of a curve's length by which it may be longer than its edge.
 constexpr double kLaydownExtension = 10.0;
-
-VyrListPtrVyrWire GetWires(const VyrBody* body) {
-  VyrListPtrVyrDomain domains;
-  body->GetAllDomains(domains, 1, 1);
-  VyrListPtrVyrWire wires;
-  for (VyrDomain* const domain : domains) {
-    if (auto* const wire = VyrAs<VyrWire>(domain)) wires.Append(wire);
-  }
-  return wires;
-}
 
 bool TouchesSeveralShells(VyrVertex* vertex, VyrBody* body, VyrTopData* data) {
   const std::unique_ptr<VyrVertexIterator> around(CreateRadialIterator(vertex, body, data));
@@ -142,7 +133,7 @@ void VyrTopHealOpeImp::InitializationForWire() {
       hasSurfaces) {
     ThrowInvalidInput();
   }
-  const VyrListPtrVyrWire wires = GetWires(body_);
+  const VyrListPtrVyrWire wires = VyrAllDomainsOf<VyrWire>(body_);
   if (wires.Size() < 1 || wires.Size() > kMaxWires) ThrowInvalidInput();
   for (const VyrTopHealBorderPoint& point : inputs_.borderPoints) {
     const auto holds = [&](const VyrWire* wire) { return wire->Owns(point.vertex) != 0; };

@@ -1,10 +1,10 @@
 #include "VyrCellCrossings.h"
 
 #include <cmath>
-#include <memory>
 #include <vector>
 
 #include "VyrBody.h"
+#include "VyrBodyOwner.h"
 #include "VyrCellsOf.h"
 #include "VyrContactFinder.h"
 #include "VyrCrossingDepth.h"
@@ -25,11 +25,6 @@
 #include "VyrVertex.h"
 
 namespace {
-
-using ScratchBody = std::unique_ptr<VyrBody, void (*)(VyrBody*)>;
-ScratchBody MakeScratchBody(const VyrCell& beside) {
-  return {beside.GetFactory()->CreateBody(), [](VyrBody* body) { body->GetFactory()->Remove(body); }};
-}
 
 // What leaves a place at a smaller angle counts as if it did at this one.
 constexpr double kLeastSine = 0.1;
@@ -225,7 +220,7 @@ bool CrossWithinGaps(const VyrFace& a, const VyrFace& b, const VyrBody& contacts
 }  // namespace
 
 std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b, VyrBody* places) {
-  const ScratchBody found = MakeScratchBody(*a);
+  const VyrBodyOwner found(a->GetFactory()->CreateBody());
   VyrContactFinder finder(found.get(), nullptr);
   finder.SetOperand(0, a);
   finder.SetOperand(1, b);
@@ -281,7 +276,7 @@ bool VyrDoFacesCross(VyrFace* a, VyrFace* b, VyrSideBySide* views) {
   };
   VyrSideBySide own;
   if ((views ? views : &own)->Shows(*a, *b, isShared)) return false;
-  const ScratchBody places = MakeScratchBody(*a);
+  const VyrBodyOwner places(a->GetFactory()->CreateBody());
   const auto contact = VyrFindContact(a, b, places.get());
   if (contact && *contact != VyrCheckDiagnosis::kTouch && !CrossWithinGaps(*a, *b, *places)) return true;
   return VyrFindSheetCrossing(*a, *b, isShared).has_value();

@@ -1,5 +1,6 @@
 #include "VyrShellIntersectionChecker.h"
 
+#include "VyrAllDomainsOf.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrCellCrossings.h"
@@ -16,10 +17,8 @@ int VyrShellIntersectionChecker::RunOperator() {
 }
 
 void VyrShellIntersectionChecker::FindCrossings() {
-  VyrListPtrVyrDomain shells;
-  body_->GetAllDomains(shells, 2, 2);
   VyrSideBySide views;
-  for (const VyrDomain* const shell : shells) {
+  for (const VyrShell* const shell : VyrAllDomainsOf<VyrShell>(body_)) {
     VyrListPtrVyrCell faces;
     shell->GetAllCells(faces, 2);
     std::vector<VyrMathBox> boxes(faces.Size());

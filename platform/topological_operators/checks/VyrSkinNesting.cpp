@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "VyrAllDomainsOf.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrFace.h"
@@ -37,12 +38,10 @@ std::vector<std::pair<VyrShell*, VyrShell*>> VyrFindMisplacedSkins(VyrBody& body
   };
   std::vector<Skin> skins;
   std::vector<VyrMathBox> boxes;
-  VyrListPtrVyrDomain domains;
-  body.GetAllDomains(domains, 2, 2);
-  for (VyrDomain* const domain : domains) {
-    if (!domain->IsATypeOf(VyrShell::kTypeId) || !domain->GetBoundedCell(&body)) continue;
-    skins.push_back({static_cast<VyrShell*>(domain), {}});
-    domain->GetBoundingBox(boxes.emplace_back());
+  for (VyrShell* const shell : VyrAllDomainsOf<VyrShell>(&body)) {
+    if (!shell->GetBoundedCell(&body)) continue;
+    skins.push_back({shell, {}});
+    shell->GetBoundingBox(boxes.emplace_back());
   }
   std::vector<std::pair<VyrShell*, VyrShell*>> misplaced;
   if (skins.size() < 2) return misplaced;

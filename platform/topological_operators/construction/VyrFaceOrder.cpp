@@ -2,6 +2,7 @@
 
 #include <tuple>
 
+#include "VyrAllDomainsOf.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrFace.h"
@@ -45,9 +46,7 @@ void VyrFaceOrder::Run() {
     entry->GetItem()->GetLastObjs(made);
     named.insert(made.begin(), made.end());
   }
-  VyrListPtrVyrDomain shells;
-  output_->GetAllDomains(shells, 2, 2);
-  for (VyrDomain* const shell : shells) SortShell(static_cast<VyrShell*>(shell), named);
+  for (VyrShell* const shell : VyrAllDomainsOf<VyrShell>(output_)) SortShell(shell, named);
 }
 
 int VyrFaceOrder::FindIndex(const VyrCell* inputFace, int guess) const {

@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "VyrAllDomainsOf.h"
 #include "VyrBody.h"
 #include "VyrBoundedDomainIterator.h"
 #include "VyrBoxTree.h"
@@ -13,6 +14,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrMathBox.h"
 #include "VyrReportedCells.h"
+#include "VyrShell.h"
 #include "VyrUnfinishedBody.h"
 
 namespace {
@@ -74,15 +76,13 @@ void VyrRecomposeShells::NameFaces(const VyrListPtrVyrCell& cells, Names& names)
 std::vector<VyrRecomposeShells::Face> VyrRecomposeShells::GetFaces() const {
   std::vector<Face> faces;
   std::unordered_map<const VyrCell*, std::size_t> places;
-  VyrListPtrVyrDomain shells;
-  body_->GetAllDomains(shells, 2, 2);
-  for (VyrDomain* const shell : shells) {
+  for (VyrShell* const shell : VyrAllDomainsOf<VyrShell>(body_)) {
     for (int i = 1; i <= shell->GetNbCells(); ++i) {
       short sense = 1;
       VyrCell* const cell = shell->GetCell(i, &sense);
       const auto [place, isNew] = places.try_emplace(cell, faces.size());
       if (isNew) faces.push_back({cell, {}});
-      faces[place->second].uses.push_back({static_cast<VyrShell*>(shell), sense});
+      faces[place->second].uses.push_back({shell, sense});
     }
   }
   return faces;

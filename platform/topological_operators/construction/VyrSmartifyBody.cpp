@@ -1,7 +1,9 @@
 #include "VyrSmartifyBody.h"
 
+#include "VyrAllDomainsOf.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrBodyOwner.h"
 #include "VyrCellsOf.h"
 #include "VyrCheckDiagnosis.h"
 #include "VyrCheckerBody.h"
@@ -12,6 +14,7 @@
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrLoop.h"
+#include "VyrShell.h"
 #include "VyrSubstitution.h"
 #include "VyrTopJournalTools.h"
 
@@ -65,9 +68,7 @@ std::vector<Unchanged> FindUnchanged(const VyrBody* result, VyrKroJournalList& j
     auto* const input = static_cast<VyrFace*>(firsts[1]);
     if (!input->IsIn(result) && AreSame(input, copy)) found.push_back({input, copy, item});
   };
-  VyrListPtrVyrDomain shells;
-  result->GetAllDomains(shells, 2, 2);
-  for (const VyrDomain* const shell : shells) {
+  for (const VyrShell* const shell : VyrAllDomainsOf<VyrShell>(result)) {
     for (const VyrUse& use : shell->GetUses()) {
       if (named.erase(use.held)) look(static_cast<VyrFace*>(use.held));
     }
@@ -116,8 +117,7 @@ void VyrSmartifyBody::RequireDefinitionOfInputAndOutputObjects() {
 
 int VyrSmartifyBody::RunOperator() {
   FindShared();
-  const auto remove = [](VyrBody* body) { body->GetFactory()->Remove(body); };
-  std::unique_ptr<VyrBody, decltype(remove)> result(VyrFaceOrder::DuplicateAllShells(old_), remove);
+  VyrBodyOwner result(VyrFaceOrder::DuplicateAllShells(old_));
   VyrSubstitution(result.get(), GetJournal()).ReplaceFaces(shared_);
   SetResult(result.release());
   return 0;

@@ -5,6 +5,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "VyrAllDomainsOf.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrCellGroups.h"
@@ -202,15 +203,13 @@ VyrTopLumpFromShells::VyrTopLumpFromShells(VyrGeoFactory* factory, VyrTopData* d
     : VyrTopOperator(factory, data, 0), body_(body) {}
 
 int VyrTopLumpFromShells::RunOperator() {
-  VyrListPtrVyrDomain domains;
-  body_->GetAllDomains(domains, 2, 2);
   std::vector<Skin> skins;
   std::vector<Faces> open;
-  for (VyrDomain* const domain : domains) {
+  for (VyrShell* const shell : VyrAllDomainsOf<VyrShell>(body_)) {
     Faces loose;
-    const std::vector<Skin> found = GetSkins(static_cast<VyrShell*>(domain), loose);
+    const std::vector<Skin> found = GetSkins(shell, loose);
     if (found.empty()) {
-      open.push_back(GetFaces(static_cast<VyrShell*>(domain)));
+      open.push_back(GetFaces(shell));
     } else if (!loose.empty()) {
       FitSenses(loose);
       std::ranges::move(GroupFaces(loose), std::back_inserter(open));

@@ -7,6 +7,7 @@
 #include <memory>
 #include <vector>
 
+#include "VyrAllDomainsOf.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
@@ -175,11 +176,9 @@ private:
 // Those of a body, to be found by their place.
 struct Shells {
   explicit Shells(const VyrBody& body) {
-    VyrListPtrVyrDomain shells;
-    body.GetAllDomains(shells, 2, 2);
     std::vector<VyrMathBox> boxes;
-    for (const VyrDomain* const shell : shells) {
-      faces.push_back(VyrFaceTree::Get(static_cast<const VyrShell&>(*shell)));
+    for (const VyrShell* const shell : VyrAllDomainsOf<VyrShell>(&body)) {
+      faces.push_back(VyrFaceTree::Get(*shell));
       boxes.push_back(faces.back()->GetTree().GetBox());
     }
     tree = VyrBoxTree(boxes);

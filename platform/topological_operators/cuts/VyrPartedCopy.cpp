@@ -1,5 +1,6 @@
 #include "VyrPartedCopy.h"
 
+#include "VyrAllDomainsOf.h"
 #include "VyrBody.h"
 #include "VyrGeoFactory.h"
 #include "VyrShell.h"
@@ -18,9 +19,7 @@ VyrBody* VyrMakePartedCopy(VyrBody* body, VyrBody* cutting, VyrTopData* data) {
     duplicator->Run();
     VyrTopCutting::ActivateCutting(cutting, body, 1);
     VyrTopologicalOperator cutter(factory, data, copy);
-    VyrListPtrVyrDomain shells;
-    copy->GetAllDomains(shells, 2, 2);
-    for (VyrDomain* const shell : shells) cutter.DisconnectShell(static_cast<VyrShell*>(shell));
+    for (VyrShell* const shell : VyrAllDomainsOf<VyrShell>(copy)) cutter.DisconnectShell(shell);
   } catch (...) {
     VyrTopCutting::ActivateCutting(cutting, body, 1);
     factory->Remove(copy);
@@ -31,7 +30,5 @@ VyrBody* VyrMakePartedCopy(VyrBody* body, VyrBody* cutting, VyrTopData* data) {
 
 void VyrForgetParting(VyrBody* parted) {
   VyrTopologicalOperator cleaner(parted->GetFactory(), nullptr, parted);
-  VyrListPtrVyrDomain shells;
-  parted->GetAllDomains(shells, 2, 2);
-  for (VyrDomain* const shell : shells) cleaner.CleanDisconnectInfo(shell);
+  for (VyrShell* const shell : VyrAllDomainsOf<VyrShell>(parted)) cleaner.CleanDisconnectInfo(shell);
 }

@@ -4,7 +4,9 @@
 #include <array>
 
 #include "NewTopoProtectedUtilities.h"
+#include "VyrAllDomainsOf.h"
 #include "VyrBody.h"
+#include "VyrBodyOwner.h"
 #include "VyrCellGroups.h"
 #include "VyrContactFinder.h"
 #include "VyrDomainCuts.h"
@@ -221,23 +223,18 @@ VyrBody* CopyWhole(VyrBody* body, VyrTopData& data) {
 int VyrTopBooleanOperator::BodyDisconnectable(VyrBody* shell, VyrBody* wire) {
   if (VyrIsMissing({shell, wire})) return 0;
   VyrTopData data(GetSoftwareConfiguration());
-  const auto remove = [](VyrBody* body) { VyrTopologicalOperator(body->GetFactory(), nullptr).RemoveBody(body); };
-  const std::unique_ptr<VyrBody, decltype(remove)> meeting(CopyWhole(wire, data), remove);
+  const VyrBodyOwner meeting(CopyWhole(wire, data));
   VyrLetWiresMeet(meeting.get(), shell, &data);
-  VyrBody* const trial = VyrMakePartedCopy(shell, meeting.get(), &data);
-  VyrListPtrVyrDomain shells;
-  trial->GetAllDomains(shells, 2, 2);
+  VyrBodyOwner trial(VyrMakePartedCopy(shell, meeting.get(), &data));
   int packs = 0;
-  for (const VyrDomain* const copy : shells) {
+  for (const VyrShell* const copy : VyrAllDomainsOf<VyrShell>(trial.get())) {
     const VyrDomainCuts* const cuts = VyrDomainCuts::Get(copy);
     packs += VyrCellGroups(GetCells(copy), cuts ? cuts->GetBarriers() : VyrListPtrVyrCell()).Size();
   }
-  VyrForgetParting(trial);
-  VyrTopologicalOperator(shell->GetFactory(), nullptr).RemoveBody(trial);
-  shells.RemoveAll();
-  shell->GetAllDomains(shells, 2, 2);
+  VyrForgetParting(trial.get());
+  trial.reset();
   int parts = 0;
-  for (const VyrDomain* const domain : shells) parts += VyrCellGroups(GetCells(domain)).Size();
+  for (const VyrShell* const part : VyrAllDomainsOf<VyrShell>(shell)) parts += VyrCellGroups(GetCells(part)).Size();
   return packs > parts;
 }
 

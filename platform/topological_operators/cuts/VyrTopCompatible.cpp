@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "VyrAllDomainsOf.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrBodyOwner.h"
@@ -60,9 +61,7 @@ short CompareFaces(VyrFace* a, VyrFace* b) {
 
 // In all shells of the body.
 void PutInPlace(const VyrBody& body, VyrCell* old, VyrCell* by, short relative) {
-  VyrListPtrVyrDomain shells;
-  body.GetAllDomains(shells, 2, 2);
-  for (VyrDomain* const shell : shells) {
+  for (VyrShell* const shell : VyrAllDomainsOf<VyrShell>(&body)) {
     short sense = 1;
     const int position = shell->GetPosition(old, &sense);
     if (!position) continue;
@@ -161,9 +160,7 @@ void VyrTopCompatible::ShareFaces(VyrBody* first, VyrBody* second, const VyrList
   const auto findCandidates = [&](const VyrBody* body) {
     VyrListPtrVyrCell faces;
     for (const VyrCell* const cut : cuts) cut->GetBoundedCells(body, faces);
-    VyrListPtrVyrDomain shells;
-    body->GetAllDomains(shells, 2, 2);
-    for (const VyrDomain* const shell : shells) {
+    for (const VyrShell* const shell : VyrAllDomainsOf<VyrShell>(body)) {
       if (shell->GetNbCells() == 1) faces.Append(shell->GetCell(1));
     }
     faces.RemoveDuplicates();

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "VyrAllDomainsOf.h"
 #include "VyrBody.h"
+#include "VyrBodyOwner.h"
 #include "VyrCellGroups.h"
 #include "VyrDomainCuts.h"
 #include "VyrFace.h"
@@ -20,9 +22,8 @@ namespace {
 // How well a body tells inside from outside: 2 with volumes, 1 as closed shells, as sweeps make them.
 int RankAsVolume(const VyrBody& body) {
   if (body.GetNbCells(3) != 0) return 2;
-  VyrListPtrVyrDomain shells;
-  body.GetAllDomains(shells, 2, 2);
-  return shells.Size() != 0 && std::ranges::all_of(shells, [](const VyrDomain* shell) { return shell->IsClosed(); });
+  const VyrListPtrVyrShell shells = VyrAllDomainsOf<VyrShell>(&body);
+  return shells.Size() != 0 && std::ranges::all_of(shells, [](const VyrShell* shell) { return shell->IsClosed(); });
 }
 }  // namespace
 
@@ -34,25 +35,19 @@ VyrTopRelimitByVolume::VyrTopRelimitByVolume(VyrGeoFactory* factory, VyrTopData*
 
 int VyrTopRelimitByVolume::RunOperator() {
   SetResult(nullptr);
-  const auto remove = [](VyrBody* body) { body->GetFactory()->Remove(body); };
-  using Owner = std::unique_ptr<VyrBody, decltype(remove)>;
   VyrTopBooleanOperator intersect(GetFactory());
-  const Owner cutting(intersect.IntersectShells(relimited_, volume_, nullptr, nullptr, 1, nullptr), remove);
+  const VyrBodyOwner cutting(intersect.IntersectShells(relimited_, volume_, nullptr, nullptr, 1, nullptr));
   if (cutting) VyrTopCutting::DesactivateCutting(cutting.get());
-  const Owner nothing(cutting ? nullptr : GetFactory()->CreateBody(), remove);
-  const Owner parted(VyrMakePartedCopy(relimited_, cutting ? cutting.get() : nothing.get(), GetTopData()), remove);
+  const VyrBodyOwner nothing(cutting ? nullptr : GetFactory()->CreateBody());
+  const VyrBodyOwner parted(VyrMakePartedCopy(relimited_, cutting ? cutting.get() : nothing.get(), GetTopData()));
 
-  VyrListPtrVyrDomain skins, shells, made;
-  volume_->GetAllDomains(skins, 2, 2);
-  VyrListPtrVyrShell around;
-  for (VyrDomain* const skin : skins) around.Append(static_cast<VyrShell*>(skin));
-  const VyrMatterLocator matter(around);
+  VyrListPtrVyrDomain made;
+  const VyrMatterLocator matter(VyrAllDomainsOf<VyrShell>(volume_));
   const int wanted = keepsInside_ ? -1 : 1;
   VyrListPtrVyrCell kept;
   VyrRawCollint senses;
   VyrListPtrVyrGeometry dropped;
-  parted->GetAllDomains(shells, 2, 2);
-  for (const VyrDomain* const shell : shells) {
+  for (const VyrShell* const shell : VyrAllDomainsOf<VyrShell>(parted.get())) {
     VyrListPtrVyrCell faces;
     shell->GetAllCells(faces, 2);
     const VyrDomainCuts* const cuts = VyrDomainCuts::Get(shell);

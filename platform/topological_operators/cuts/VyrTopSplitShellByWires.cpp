@@ -1,6 +1,7 @@
 #include "VyrTopSplitShellByWires.h"
 
 #include "VyrBody.h"
+#include "VyrBodyOwner.h"
 #include "VyrDomain.h"
 #include "VyrDomainsOf.h"
 #include "VyrExtrapolTool.h"
@@ -31,9 +32,8 @@ void VyrTopSplitShellByWires::RequireDefinitionOfInputAndOutputObjects() {
 
 int VyrTopSplitShellByWires::RunOperator() {
   VyrTopData silent(GetSoftwareConfiguration());
-  VyrBody* const cutting = GetFactory()->CreateBody();
-  const auto remove = [](VyrBody* body) { body->GetFactory()->Remove(body); };
-  const std::unique_ptr<VyrBody, decltype(remove)> owner(cutting, remove);
+  const VyrBodyOwner owner(GetFactory()->CreateBody());
+  VyrBody* const cutting = owner.get();
   for (VyrBody* const wires : wires_) {
     if (wires) LayDown(wires, cutting);
   }
@@ -53,10 +53,9 @@ void VyrTopSplitShellByWires::LayDown(VyrBody* wires, VyrBody* cutting) {
   layDown->SetFreezeMode(0);
   layDown->Run();
   if (!tool_) return;
-  const auto remove = [](VyrBody* body) { body->GetFactory()->Remove(body); };
-  const std::unique_ptr<VyrBody, decltype(remove)> laid(layDown->GetResult(), remove);
+  const VyrBodyOwner laid(layDown->GetResult());
   if (!laid) return;
-  const std::unique_ptr<VyrBody, decltype(remove)> longer(tool_->ExtrapolateWires(laid.get(), nullptr, 1), remove);
+  const VyrBodyOwner longer(tool_->ExtrapolateWires(laid.get(), nullptr, 1));
   const VyrBody* const whole = longer ? longer.get() : laid.get();
   for (VyrDomain* const domain : VyrDomainsOf(whole)) cutting->AddDomain(domain, 3);
 }

@@ -1,5 +1,6 @@
 #include "VyrMeetingWires.h"
 
+#include "VyrAllDomainsOf.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrEdge.h"
@@ -122,21 +123,16 @@ void CutByItself(VyrWire* wire, VyrBody* wires, VyrBody* shells, VyrTopData* dat
 }  // namespace
 
 void VyrLetWiresMeet(VyrBody* wires, VyrBody* shells, VyrTopData* data) {
-  VyrListPtrVyrDomain domains, supports;
-  wires->GetAllDomains(domains, 1, 1);
-  shells->GetAllDomains(supports, 2, 2);
+  const VyrListPtrVyrWire all = VyrAllDomainsOf<VyrWire>(wires);
   wires->IsLyingOn(shells);
-  std::vector<VyrMathBox> boxes(domains.Size());
-  for (int i = 1; i <= domains.Size(); ++i) domains[i]->GetBoundingBox(boxes[i - 1]);
-  for (VyrDomain* const wire : domains) CutByItself(static_cast<VyrWire*>(wire), wires, shells, data);
+  std::vector<VyrMathBox> boxes(all.Size());
+  for (int i = 1; i <= all.Size(); ++i) all[i]->GetBoundingBox(boxes[i - 1]);
+  for (VyrWire* const wire : all) CutByItself(wire, wires, shells, data);
   const VyrBoxTree tree(boxes);
   for (const auto& [here, there] : tree.FindPairs(tree, wires->GetTolerance().GetResolution())) {
     if (there >= here) continue;
-    auto* const first = static_cast<VyrWire*>(domains[there + 1]);
-    auto* const second = static_cast<VyrWire*>(domains[here + 1]);
-    for (VyrDomain* const shell : supports) {
-      CutByEachOther(first, second, wires, static_cast<VyrShell*>(shell), data);
-    }
+    VyrWire *const first = all[there + 1], *const second = all[here + 1];
+    for (VyrShell* const shell : VyrAllDomainsOf<VyrShell>(shells)) CutByEachOther(first, second, wires, shell, data);
     LeaveOneOfEachPair(first, second, shells);
   }
 }
