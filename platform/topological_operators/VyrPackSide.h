@@ -38,6 +38,8 @@ public:
   static constexpr double kClear = 10;
   // Of faces or edges that do not cross closed shells, by a place that is so many resolutions clear of these.
   static short FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells, double clear = kClear);
+  // The same, by nearer places where none is clear.
+  static short FindNearby(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells);
 
 private:
   // The middle of a barrier edge, seen from the face of the pack that it bounds.

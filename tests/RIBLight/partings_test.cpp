@@ -193,16 +193,18 @@ TEST_F(Partings, FallApartWhereTheyMeetTheInitialShell) {
 }
 
 // Of two sheets only one cuts the box.
-TEST_F(Partings, OfOlderModelsPlaceSheetsThatCutNothing) {
-  level_->SetLevel(VyrKroVersionLevel_RelimParting_R25SP3 - 1);
-  for (const bool isInside : {true, false}) {
-    VyrBody* const sheets = MakeSheet(*factory_, {-5, -5, 4}, kAlongX, kAlongY);
-    VyrBody* const apart = Keep(MakeSheet(*factory_, {isInside ? 3. : 20., 3, 6}, {2, 0, 0}, {0, 2, 0}));
-    ShellOf(sheets)->AddCell(CellsOf<VyrFace>(apart)[1]);
-    Make(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), sheets);
-    EXPECT_EQ(Cut(), 1);
-    EXPECT_NEAR(GetArea(kSide1), isInside ? 104 : 100, 1e-6);
-    EXPECT_NEAR(GetArea(kSide2), isInside ? 300 : 304, 1e-6);
+TEST_F(Partings, PlaceSheetsThatCutNothing) {
+  for (const bool isOlder : {false, true}) {
+    if (isOlder) level_->SetLevel(VyrKroVersionLevel_RelimParting_R25SP3 - 1);
+    for (const bool isInside : {true, false}) {
+      VyrBody* const sheets = MakeSheet(*factory_, {-5, -5, 4}, kAlongX, kAlongY);
+      VyrBody* const apart = Keep(MakeSheet(*factory_, {isInside ? 3. : 20., 3, 6}, {2, 0, 0}, {0, 2, 0}));
+      ShellOf(sheets)->AddCell(CellsOf<VyrFace>(apart)[1]);
+      Make(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), sheets);
+      EXPECT_EQ(Cut(), 1);
+      EXPECT_NEAR(GetArea(kSide1), isInside ? 104 : 100, 1e-6);
+      EXPECT_NEAR(GetArea(kSide2), isInside ? 300 : 304, 1e-6);
+    }
   }
 }
 

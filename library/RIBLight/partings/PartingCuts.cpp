@@ -278,24 +278,6 @@ namespace {
 bool IsSense(int orientation) {
   return std::abs(orientation) == 1;
 }
-
-// By the vertices of the face that cut nothing, or else by such edges.
-short PlaceByFreeCells(const VyrFace* face, VyrVolume* volume, VyrTopologicalOperator& op) {
-  for (const int dimension : {0, 1}) {
-    VyrListPtrVyrCell cells;
-    face->GetAllCells(cells, dimension);
-    const auto isAnyOn = [&](short side) {
-      return std::any_of(cells.begin(), cells.end(), [&](const VyrCell* cell) {
-        VyrListPtrVyrCell supports;
-        VyrTopologicalOperator::GetAllCellSupports(cell, supports);
-        return !supports.Size() && op.CalculatePosition(volume, cell->GetRepresentativePoint()) == side;
-      });
-    };
-    const bool isBefore = isAnyOn(VyrSideBefore), isBehind = isAnyOn(VyrSideBehind);
-    if (isBefore != isBehind) return isBefore ? VyrSideBefore : VyrSideBehind;
-  }
-  return VyrSideUnknown;
-}
 }  // namespace
 
 void VyrParting::UpdateCutPartingFaces(int parting) {
@@ -307,6 +289,9 @@ void VyrParting::UpdateCutPartingFaces(int parting) {
   op.SetOperands({initialBody_});
   VyrCell* const volume = initialShell_->GetBoundedCell(initialBody_);
   const bool watchesVolume = volume && isAtLevel(VyrKroVersionLevel_RelimParting_R25SP3);
+  // Older models look at the matter only where its faces tell nothing.
+  const bool asksVolume =
+      volume && !watchesVolume && isAtLevel(VyrKroVersionLevel_Ribbon_UpdateCutting_MixedVertexEdgeCase);
   const bool mayStayUnplaced = !volume && isAtLevel(VyrKroVersionLevel_Fillet_UpdateCutPartingFace_SheetBody);
 
   short found = element.orientation;
@@ -316,17 +301,15 @@ void VyrParting::UpdateCutPartingFaces(int parting) {
     int count = 0;
     short position = VyrSideUnknown, sense = 0;
     HeapArray<VyrFace*> piece;
+    const auto place = [&](VyrCell* against) {
+      piece.reset(op.PropagatePositionVsDisconnector(face, count, element.shell, nullptr, &position, against, &sense));
+    };
     try {
-      piece.reset(op.PropagatePositionVsDisconnector(face, count, element.shell, nullptr, &position,
-                                                     watchesVolume ? volume : nullptr, &sense));
+      place(watchesVolume ? volume : nullptr);
+      if (position == VyrSideUnknown && asksVolume) place(volume);
     } catch (const VyrError&) {
       if (!isAtLevel(VyrKroVersionLevel_Fillet_R19SP4)) throw PartingCannotBeUsed();
       position = VyrSideUnknown;
-    }
-    // Older models place such pieces all the same.
-    if (position == VyrSideUnknown && volume && !watchesVolume &&
-        isAtLevel(VyrKroVersionLevel_Ribbon_UpdateCutting_MixedVertexEdgeCase)) {
-      position = PlaceByFreeCells(face, static_cast<VyrVolume*>(volume), op);
     }
     if (!count) {
       if (!mayStayUnplaced) throw QuillonInternalError(QuillonFault::Inconsistent);

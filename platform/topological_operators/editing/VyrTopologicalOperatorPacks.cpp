@@ -1,19 +1,23 @@
 #include <algorithm>
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCutErrors.h"
 #include "VyrDomainCuts.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrHeapArray.h"
 #include "VyrIsMissing.h"
 #include "VyrLyingLinks.h"
+#include "VyrMatterLocator.h"
 #include "VyrPackSide.h"
 #include "VyrShell.h"
 #include "VyrSide.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
+#include "VyrVolume.h"
 #include "VyrWire.h"
 #include "VyrWirePackSide.h"
 
@@ -30,9 +34,20 @@ VyrDomainCuts::Pack& FindPackOf(VyrFace* seed, VyrShell* shell) {
   return *found;
 }
 
+// Matter has an inside also for packs that nothing has cut.
+short FindSideOfMatter(const VyrVolume& volume, const VyrListPtrVyrCell& faces) {
+  VyrListPtrVyrShell shells;
+  for (VyrShell* const shell : VyrDomainsOf(&volume)) shells.Append(shell);
+  return VyrPackSide::FindNearby(VyrMatterLocator(shells), faces);
+}
+
 void Place(VyrDomainCuts::Pack& pack, VyrShell* shell, VyrTopology* reference, const VyrCutOperands& operands) {
   if (pack.fromBehind && pack.fromBehind->reference == reference) {
     pack.position = pack.fromBehind->position;
+    return;
+  }
+  if (const auto* const volume = VyrAs<VyrVolume>(reference); volume && !pack.barriers.Size()) {
+    pack.position = FindSideOfMatter(*volume, pack.cells);
     return;
   }
   VyrDomainCuts& cuts = *VyrDomainCuts::Get(shell);

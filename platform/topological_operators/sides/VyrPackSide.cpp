@@ -22,7 +22,6 @@
 #include "VyrPCurve.h"
 #include "VyrPlacesInFace.h"
 #include "VyrPlane.h"
-#include "VyrPositionPtVolOperator.h"
 #include "VyrShell.h"
 #include "VyrSide.h"
 #include "VyrStaysNear.h"
@@ -31,7 +30,6 @@
 #include "VyrTangentSine.h"
 #include "VyrTolerance.h"
 #include "VyrVertex.h"
-#include "VyrVolume.h"
 #include "VyrWire.h"
 
 namespace {
@@ -466,15 +464,6 @@ VyrPackSide::Looks VyrPackSide::LookAt(VyrEdge* edge, const std::function<bool(c
 }
 
 std::optional<VyrPackSide::Side> VyrPackSide::FindSideAtEdge(const Look& look) const {
-  if (reference_ && reference_->IsATypeOf(VyrVolume::kTypeId)) {
-    // A place inside the pack tells it for the whole pack.
-    VyrSurParam inner;
-    if (!look.face->GetInnerParam(inner)) return std::nullopt;
-    VyrPositionPtVolOperator position(look.face->GetFactory(), nullptr, look.face->GetSurface()->EvalPoint(inner),
-                                      static_cast<VyrVolume*>(reference_));
-    position.Run();
-    return Side{static_cast<short>(position.GetPosition())};
-  }
   if (const short sense = reference_ ? GetSenseInWire(look.edge, reference_) : 0) {
     return FindSideOfWire(look, look.along * sense);
   }
@@ -733,4 +722,10 @@ short VyrPackSide::FindAgainst(const VyrMatterLocator& matter, const VyrListPtrV
     if (VyrServesInFace(face, tellsThere)) return side;
   }
   return VyrSideUnknown;
+}
+
+short VyrPackSide::FindNearby(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells) {
+  short side = VyrSideUnknown;
+  for (double clear = kClear; side == VyrSideUnknown && clear > 1; clear /= 2) side = FindAgainst(matter, cells, clear);
+  return side;
 }

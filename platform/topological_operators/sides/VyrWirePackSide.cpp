@@ -493,12 +493,7 @@ short FindSideOfClosedShells(const VyrCutOperands& operands, const VyrWire* wire
   VyrListPtrVyrShell shells;
   const auto isCutByClosed = [&](VyrVertex* end) { return AddClosedShells(operands, end, wire, shells); };
   if (!std::ranges::all_of(ends, isCutByClosed) || !shells.Size()) return VyrSideUnknown;
-  const VyrMatterLocator matter(shells);
-  short side = VyrSideUnknown;
-  for (double clear = VyrPackSide::kClear; side == VyrSideUnknown && clear > 1; clear /= 2) {
-    side = VyrPackSide::FindAgainst(matter, edges, clear);
-  }
-  return side;
+  return VyrPackSide::FindNearby(VyrMatterLocator(shells), edges);
 }
 
 // Two wires are compared on the shell that holds both.
