@@ -239,7 +239,7 @@ void VyrTopFlexibleBRepImp::SetSimplifFaceMode(bool on) {
 }
 
 void VyrTopFlexibleBRepImp::SetGapCreationTolerance(double tolerance) {
-  options_.gapCreationTolerance = tolerance;
+  options_.gapCreationTolerance = tolerance > 0 ? tolerance : -1;
 }
 
 void VyrTopFlexibleBRepImp::SetErrorDiagnosisLevel(short level) {

@@ -457,6 +457,15 @@ TEST_F(FlexibleBRepTest, NamesFacesWhoseResultsAreRejected) {
   EXPECT_TRUE(static_cast<VyrFace*>(lasts[1])->IsIn(rejected));
 }
 
+// A gap creation tolerance of 0 asks for nothing, and leaves that check on.
+TEST_F(FlexibleBRepTest, RefusesToTurnASolidOver) {
+  VyrBody* const solid = Keep(MakeTestBox(*factory_));
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+  flexible->SetNewSurface(CellAt<VyrFace>(solid, {5, 10, 30}), Keep(MakePlane({0, 0, -5}, {1, 0, 0}, {0, 1, 0})));
+  flexible->SetGapCreationTolerance(0);
+  EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
+}
+
 // Also when the operator has gone with a copy of the body, or with a result that nobody has taken.
 TEST_F(FlexibleBRepTest, LeavesTheCallerHisSurfaces) {
   VyrBody* const solid = Keep(MakeTestBox(*factory_));
