@@ -17,6 +17,7 @@
 #include "VyrKroStream.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKroYrkScaleManager.h"
+#include "VyrNeededInputs.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordWriter.h"
 #include "VyrTopToolsCreateDomains.h"
@@ -49,9 +50,7 @@ VyrRemoveFacesInShell::VyrRemoveFacesInShell(VyrGeoFactory* factory, VyrTopData*
 
 void VyrRemoveFacesInShell::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(body_, VyrTopCheckJournalInputBody);
-  for (VyrCell* const face : faces_) {
-    if (face && face->IsDeleted()) AddInputObject(face, VyrTopCheckJournalInputObject);  // refused by the run
-  }
+  for (VyrCell* const face : faces_) VyrDeclareNeeded(*this, face);
   VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 

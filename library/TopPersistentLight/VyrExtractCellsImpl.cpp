@@ -8,6 +8,7 @@
 #include "VyrErrors.h"
 #include "VyrExtractCellsInputData.h"
 #include "VyrIsAtLevel.h"
+#include "VyrNeededInputs.h"
 #include "VyrPersistentCellInfra.h"
 #include "VyrPersistentUtilities.h"
 #include "VyrStatus.h"
@@ -60,10 +61,7 @@ int VyrExtractCellsImpl::Append(VyrPersistentBody* body, const VyrCellHashTable*
 
 void VyrExtractCellsImpl::RequireDefinitionOfInputAndOutputObjects() {
   VyrPersistentExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
-  for (int i = 1; i <= ownCells_.Size(); ++i) {
-    VyrCell* const cell = ownCells_.Get(i);
-    if (cell && cell->IsDeleted()) AddInputObject(cell, VyrTopCheckJournalInputObject);  // refused by the run
-  }
+  for (int i = 1; i <= ownCells_.Size(); ++i) VyrDeclareNeeded(*this, ownCells_.Get(i));
 }
 
 int VyrExtractCellsImpl::RunPersistentOperator() {

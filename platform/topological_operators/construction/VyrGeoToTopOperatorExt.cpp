@@ -10,6 +10,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroRunScope.h"
 #include "VyrKroStream.h"
+#include "VyrNeededInputs.h"
 #include "VyrReportedCells.h"
 #include "VyrTopOperator.h"
 
@@ -101,7 +102,7 @@ void VyrGeoToTopOperatorExt::ReportCells() {
 void VyrGeoToTopOperatorExt::RequireDefinitionOfInputAndOutputObjects() {
   if (!GetRecord().inputs.empty()) return;  // asked by the front and by its base
   for (VyrGeometry* const geometry : geometry_) AddInputObject(geometry, VyrTopCheckJournalInputBody);
-  if (target_ && target_->IsDeleted()) AddInputBody(target_, VyrTopCheckJournalInputObject);  // refused by the run
+  VyrDeclareNeeded(*this, target_);
 }
 
 void VyrGeoToTopOperatorExt::WriteInputExt(VyrKroStream& stream) {

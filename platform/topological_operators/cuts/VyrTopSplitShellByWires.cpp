@@ -9,6 +9,7 @@
 #include "VyrIsMissing.h"
 #include "VyrKronull.h"
 #include "VyrMeetingWires.h"
+#include "VyrNeededInputs.h"
 #include "VyrPartedCopy.h"
 #include "VyrTopLayDownWiresOnShell.h"
 
@@ -18,15 +19,9 @@ VyrTopSplitShellByWires::VyrTopSplitShellByWires(VyrGeoFactory* factory, VyrTopD
 
 VyrTopSplitShellByWires::~VyrTopSplitShellByWires() = default;
 
-// Bodies of another factory are taken, too, and stay undeclared; a removed one has no factory.
 void VyrTopSplitShellByWires::RequireDefinitionOfInputAndOutputObjects() {
-  VyrListPtrVyrBody bodies = wires_;
-  bodies.Append(shell_);
-  for (VyrBody* const body : bodies) {
-    if (body && (body->IsDeleted() || body->GetFactory() == GetFactory())) {
-      AddInputBody(body, VyrTopCheckJournalInputBody);
-    }
-  }
+  for (VyrBody* const wire : wires_) VyrDeclareFromAnyFactory(*this, wire, VyrTopCheckJournalInputBody);
+  VyrDeclareFromAnyFactory(*this, shell_, VyrTopCheckJournalInputBody);
   VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 

@@ -4,6 +4,7 @@
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
 #include "VyrKronull.h"
+#include "VyrNeededInputs.h"
 
 VyrTopPositionPtFaceOperator::VyrTopPositionPtFaceOperator(VyrGeoFactory* factory, VyrTopData* data, int count,
                                                            VyrSurParam* const params, VyrFace* face)
@@ -28,9 +29,8 @@ const short* VyrTopPositionPtFaceOperator::GetPositions() {
   return positions_.empty() ? nullptr : positions_.data();
 }
 
-// A face of another factory is taken, too, and stays undeclared; a removed one has no factory.
 void VyrTopPositionPtFaceOperator::RequireDefinitionOfInputAndOutputObjects() {
-  if (face_->IsDeleted() || face_->GetFactory() == GetFactory()) AddInputObject(face_, VyrTopCheckJournalInputObject);
+  VyrDeclareFromAnyFactory(*this, face_, VyrTopCheckJournalInputObject);
   VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 
