@@ -16,3 +16,7 @@ VyrBody* SplitAtSelfIntersections(const ParallelTask& task, VyrBody* wire);
 
 // Cells become what the journal tells of them in the body; all stay when one has no image.
 void UpdateCellsThroughJournal(VyrBody* body, VyrKroJournalList* journal, VyrListPtrVyrCell& cells);
+
+// Edges at free ends that only fill a gap, with their vertices: the cleaning leaves them as they are. They count as
+// others until they get their mark back.
+VyrListPtrVyrCell ListEndCellsOfOpenWires(const ParallelTask& task, const VyrBody* wires);

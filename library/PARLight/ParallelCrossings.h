@@ -33,10 +33,10 @@ public:
 private:
   // So that each crossing is one of two edges.
   void PartLoopedEdges();
+  bool IsAtLevel(int level) const;
 
   VyrGeoFactory* factory_;
   VyrTopData data_, silent_;
-  int level_;
   VyrUnfinishedBody body_;
   std::vector<VyrWire*> copies_;
   std::vector<Contact> contacts_;

@@ -27,13 +27,6 @@ bool CheckEuclParallelExtremities(const ParallelTask& task, VyrBody* wires, VyrB
 // Whether a vertex lies in the band that the offset sweeps.
 const PlaceInMatter& ComputeInMatterAtVertex(VyrParallelRun& run, VyrVertex* vertex);
 
-// Arcs about the two ends of an open wire, between its parallels on both sides. Index 0 is the start; a positive entry
-// in `skip` leaves that end out. All bodies are the caller's, null where there is none.
-void BuildArcsAroundEnds(const ParallelTask& task, VyrBody* wires, VyrLaw** mappings, const int* skip, VyrBody** arcs,
-                         VyrBody** vertexBodies);
-// Cuts off what runs beyond the ends of the working wire and is nearer to them than the distance. True when there was
-// something.
-bool CornerOffsetAtExtremities(VyrParallelRun& run, VyrG1Parallel& parallel);
-
-// The ends of an open parallel go on to the border of the shell.
-void ExtrapolateUptoShell(const ParallelTask& task, VyrBody*& result, VyrKroJournalList* journal);
+// Those of the lines, by their positions, that start and end at the images of the open working wire's ends; -1 for
+// several. What is 0 may change.
+void FindImagesOfEnds(VyrParallelRun& run, const VyrBody* lines, int (&wires)[2]);

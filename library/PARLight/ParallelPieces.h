@@ -47,7 +47,7 @@ private:
   VyrGeoFactory* factory_;
   VyrKroJournalList* journal_;
   const ParallelCrossings& crossings_;
-  int level_;
+  VyrSoftwareConfiguration* configuration_;
   VyrScratch<VyrBody> body_;
   VyrListPtrVyrVertex extremities_;
 };

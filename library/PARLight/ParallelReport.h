@@ -1,5 +1,5 @@
 #pragma once
-#include "VyrKroJournalList.h"
+#include "VyrForward.h"
 
 struct ParallelTask;
 struct VyrG1Parallel;
@@ -7,8 +7,8 @@ struct VyrParallelRun;
 
 // What the journal tells of a parallel, and of one that is missing.
 
-// Ends the own journal that a raw parallel was made with: the outer one takes it in, and is that of the run again.
-void UpdateVerticesInReport(VyrParallelRun& run, VyrRef<VyrKroJournalList>& outerJournal, const VyrG1Parallel& piece);
+// The journal of the run takes in what the ribs of a tangent piece have told, and learns what became of its ends.
+void UpdateVerticesInReport(VyrParallelRun& run, VyrKroJournalList& ofRibs, const VyrG1Parallel& piece);
 // Throws when a tangent piece without a parallel is too far from the border for that. Mappings are those of the piece.
 void ManageNoSolution(const ParallelTask& task, VyrBody* guide, VyrLaw* const* mappings, VyrBody* boundary);
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "VyrForward.h"
+#include "VyrIsAtLevel.h"
 #include "VyrParallelOptions.h"
 
 class VyrExtrapolParallelTool;
@@ -11,7 +12,6 @@ struct ParallelTask {
   VyrTopOperator* op = nullptr;
   VyrParallelOptions options;
   VyrSoftwareConfiguration* configuration = nullptr;
-  short level = 0;
   VyrGeoFactory* factory = nullptr;
   double resolution = 0.0;
   // As the caller gave them.
@@ -28,4 +28,7 @@ struct ParallelTask {
   short side = 1;
 
   bool Varies() const { return greatestDistance - leastDistance > resolution; }
+  bool IsAtLevel(int level) const { return VyrIsAtLevel(configuration, level); }
+  // Hosts may ask for the same in older models: by TarsenGI01 in the environment.
+  bool IsForcedOrAtLevel(int level) const;
 };

@@ -5,6 +5,7 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "Cutting.h"
+#include "EndCuts.h"
 #include "ExecuteParallel.h"
 #include "LawBreaks.h"
 #include "ParallelCleaning.h"
@@ -44,9 +45,7 @@ public:
 };
 
 struct StepRun : VyrParallelRun {
-  StepRun(Operator& given, const VyrTopData& topData) : VyrParallelRun(given.GetTask(), topData, true) {
-    working.body = wire;
-  }
+  explicit StepRun(Operator& given) : VyrParallelRun(given.GetTask(), true) { working.body = wire; }
 };
 
 class ParallelSteps : public CellsTest {
@@ -171,7 +170,7 @@ TEST_F(ParallelSteps, KnowWhenTheParallelIsTheWire) {
     SCOPED_TRACE(one.first);
     const std::unique_ptr<VyrDistanceTool> tool = MakeTool({0, 1}, {one.first, one.last});
     Operator op(factory_, &data_, one.wire, sheet, tool.get());
-    StepRun run(op, data_);
+    StepRun run(op);
     bool isSame = false;
     double distance = -1;
     std::string error;
@@ -254,7 +253,7 @@ TEST_F(ParallelSteps, JudgeTheEndsOfParallels) {
   VyrBody* const guide = LayDown(Keep(MakePolyline(*factory_, {{2, 5, 0}, {18, 5, 0}})), sheet);
   const std::unique_ptr<VyrDistanceTool> tool = MakeTool(3);
   Operator op(factory_, &data_, guide, sheet, tool.get());
-  StepRun run(op, data_);
+  StepRun run(op);
   const struct {
     const char* what;
     VyrMathPoint from, to;
@@ -364,7 +363,7 @@ TEST_F(ParallelSteps, BridgeTwistedArcs) {
     ASSERT_TRUE(parallel.raw);
     Operator op(factory_, &data_, guide, sheet, tool.get());
     op.TwistedAuthorized(1);
-    StepRun run(op, data_);
+    StepRun run(op);
     parallel.start = parallel.end = 1;
     parallel.startCodes = parallel.endCodes = {VyrExtremityImage};
     ComputeBodyWithoutTwist(run, parallel, *wireOperator);
@@ -418,7 +417,7 @@ TEST_F(ParallelSteps, RoundTheEndsOfTheWire) {
   // What runs into the half disc behind an end is cut there; what passes beside it stays.
   const std::unique_ptr<VyrDistanceTool> tool = MakeTool(3);
   Operator op(factory_, &data_, guide, sheet, tool.get());
-  StepRun run(op, data_);
+  StepRun run(op);
   VyrG1Parallel lines;
   lines.raw = factory_->CreateBody();
   for (const double y : {2.0, 5.0}) {

@@ -317,9 +317,8 @@ bool FillCorner(VyrParallelRun& run, CornerGap& corner) {
   int twists[2] = {from.end < 0, to.start < 0};
   bool areConnected = false;
   const auto extrapolate = [&](VyrExtrapolParallelTool& tool) {
-    run.extrapolationStatus =
-        tool.ComputeExtrapolationPar(guides, run.GetMappings(from), run.GetMappings(to), corner.pieces.data(),
-                                     corner.fillings, run.journal.get(), twists);
+    run.cornerKind = tool.ComputeExtrapolationPar(guides, run.GetMappings(from), run.GetMappings(to),
+                                                  corner.pieces.data(), corner.fillings, run.journal.get(), twists);
     // All extrapolation tools derive from the second form.
     areConnected = static_cast<VyrExtrapolParallelTool2&>(tool).GetConnexionInfo();
   };
@@ -338,7 +337,7 @@ bool FillCorner(VyrParallelRun& run, CornerGap& corner) {
     }
   } catch (const VyrError& error) {
     constexpr int kCannotExtrapolate = 46;
-    if (run.level < VyrKroVersionLevel_Parallel_MultiDomainResult || error.GetIdentifier() != kCannotExtrapolate ||
+    if (!run.IsAtLevel(VyrKroVersionLevel_Parallel_MultiDomainResult) || error.GetIdentifier() != kCannotExtrapolate ||
         !corner.mayStayOpen) {
       throw;
     }
@@ -380,7 +379,7 @@ void JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1Parallel& to, bool 
   }
   int& endCode = from.endCodes[std::abs(from.end) - 1];
   int& startCode = to.startCodes[std::abs(to.start) - 1];
-  const bool keepsCodes = run.level >= VyrKroVersionLevel_Parallel_MultiDomainResult &&
+  const bool keepsCodes = run.IsAtLevel(VyrKroVersionLevel_Parallel_MultiDomainResult) &&
                           endCode == VyrExtremityOnBorder && startCode == VyrExtremityOnBorder;
 
   WireBodies pieces(run.factory);
@@ -401,7 +400,7 @@ void JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1Parallel& to, bool 
   const bool areConnected = FillCorner(run, corner);
   VyrBody* const(&fillings)[2] = corner.fillings;
   for (const VyrBody* const filling : fillings) {
-    if (filling && run.cleaning.in3D == 1 && !run.extrapolationStatus)
+    if (filling && run.cleaning.in3D == 1 && run.cornerKind == VyrExtrapolCorner)
       run.cleaning.keptCells.Append(VyrCellsOf<VyrEdge>(filling));
   }
   const bool isFilled = fillings[0] || fillings[1];
@@ -416,7 +415,7 @@ void JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1Parallel& to, bool 
   from.isJoined = isFilled ? isMet : !keepsCodes;
   if (isFilled && !isMet)
     endCode = startCode = VyrExtremityOnBorder;
-  else if (!keepsCodes && (!isFilled || (!closes && run.level >= VyrKroVersionLevel_Parallel_CutBySphere))) {
+  else if (!keepsCodes && (!isFilled || (!closes && run.IsAtLevel(VyrKroVersionLevel_Parallel_CutBySphere)))) {
     const bool isParted = !isFilled && AreApart(run, pieces.bodies[0], pieces.bodies[1]);
     const auto getCode = [&](int end) -> int {
       if (!isParted) return VyrExtremityCut;
@@ -463,7 +462,7 @@ void JudgeTwistedEnds(VyrParallelRun& run, VyrG1Parallel& parallel) {
     const int position = end == 1 ? 1 : wire->GetNbCells();
     short orientation = 1;
     auto* const edge = static_cast<VyrEdge*>(wire->GetCell(position, &orientation));
-    const bool stays = run.level >= VyrKroVersionLevel_Parallel_CutBySphere
+    const bool stays = run.IsAtLevel(VyrKroVersionLevel_Parallel_CutBySphere)
                            ? HasExtremityOutOfMatter(run, {edge, edge}, {orientation, orientation}, end)
                            : GoesOnSmoothly(static_cast<VyrWire&>(*wire), position);
     if (stays) index = -index;
@@ -478,7 +477,7 @@ void SimplifyJunctions(VyrParallelRun& run, VyrG1Parallel& parallel, std::vector
     ParallSimplif(run.factory, &data, positions.data(), parallel.raw);
   };
   if (junctions.size() == 4 && junctions[2] == junctions[1] + 1 &&
-      run.level >= VyrKroVersionLevel_Linear_Simplification) {
+      run.IsAtLevel(VyrKroVersionLevel_Linear_Simplification)) {
     simplify({junctions[2], junctions[3]});
     BooleanCleanerForParallel(run.factory, &data, parallel.raw, run.op);
     junctions.resize(2);
@@ -514,7 +513,7 @@ void AssemblePieces(VyrParallelRun& run, VyrG1Parallel& parallel, bool isClosed)
   }
 
   WireBodies joined(run.factory);
-  run.data.SetJournal(run.journal.get());
+  VyrTopData data(run.configuration, run.journal.get());
   const auto join = [&](int position, VyrBody* before, VyrBody* after) {
     if (!position) {
       wires.push_back((before ? before : after)->GetDomain(1));
@@ -523,25 +522,24 @@ void AssemblePieces(VyrParallelRun& run, VyrG1Parallel& parallel, bool isClosed)
       return;
     }
     VyrBody*& body = joined.Add(wires[position - 1]);
-    AssWire(run.factory, &run.data, before, body, after, isClosed, run.options.allowsTwists);
+    AssWire(run.factory, &data, before, body, after, isClosed, run.options.allowsTwists);
     wires[position - 1] = body->GetDomain(1);
   };
   if (parallel.pieceBefore) join(start, parallel.pieceBefore, nullptr);
   if (parallel.pieceAfter) join(end, nullptr, parallel.pieceAfter);
-  run.data.SetJournal(nullptr);
   VyrBody* const assembled = run.factory->CreateBody();
   for (VyrDomain* const wire : wires) assembled->AddDomain(wire, 3);
   run.factory->Remove(parallel.raw);
   parallel.raw = assembled;
 
-  if (run.options.simplifiesPolylines && run.extrapolationStatus == 1 && start && start == end)
+  if (run.options.simplifiesPolylines && run.cornerKind == VyrExtrapolTangency && start && start == end)
     SimplifyJunctions(run, parallel, junctions);
 }
 
 void CleanExtensions(VyrParallelRun& run, VyrG1Parallel& parallel) {
   VyrListPtrVyrCell fixed;
-  if (run.level >= VyrKroVersionLevel_Parallel_MissingSolTask) {
-    if (run.distanceTool->MeasuresInSpace() && run.level >= VyrKroVersionLevel_Parallel_LayExtrapWireG1ForClean &&
+  if (run.IsAtLevel(VyrKroVersionLevel_Parallel_MissingSolTask)) {
+    if (run.distanceTool->MeasuresInSpace() && run.IsAtLevel(VyrKroVersionLevel_Parallel_LayExtrapWireG1ForClean) &&
         LayDown(run, parallel.raw)) {
       VyrKroOutput::GetOut() << "ST5 debug: LayDown done for clean\n";
     }
@@ -570,7 +568,7 @@ void JoinParallels(VyrParallelRun& run) {
   const std::size_t count = parallels.size();
   for (std::size_t i = 0; i < count; ++i) {
     VyrG1Parallel& parallel = parallels[i];
-    if (run.Varies() && run.level >= VyrKroVersionLevel_CornerOnSupport_OffsetOrient) JudgeTwistedEnds(run, parallel);
+    if (run.Varies() && run.IsAtLevel(VyrKroVersionLevel_CornerOnSupport_OffsetOrient)) JudgeTwistedEnds(run, parallel);
     const int lastEnd = parallel.end;
     if (parallel.start < 0)
       DropTwistedEnd(run, parallel, true, i ? parallels[i - 1].end <= 0 : parallels.back().end <= 0);
@@ -578,7 +576,7 @@ void JoinParallels(VyrParallelRun& run) {
       DropTwistedEnd(run, parallel, false, parallels[(i + 1) % count].start < 0);
     AssemblePieces(run, parallel, isOpenedCircle && count == 1);
   }
-  if (run.cleaning.cleansOutput && !run.cleaning.in3D && run.extrapolationStatus == 1) {
+  if (run.cleaning.cleansOutput && !run.cleaning.in3D && run.cornerKind == VyrExtrapolTangency) {
     for (VyrG1Parallel& parallel : parallels) CleanExtensions(run, parallel);
   }
   AddPartsBetweenBorders(run);

@@ -7,9 +7,9 @@
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrMathPlane.h"
 #include "VyrParalGraph.h"
 #include "VyrPlane.h"
@@ -30,7 +30,8 @@ class VyrParalGraph::Marker {
 public:
   Marker(VyrParalGraph& graph, VyrGeoFactory* factory, VyrTopData* topData, VyrBody* support, short orientation);
 
-  short GetLevel() const { return level_; }
+  VyrSoftwareConfiguration* GetConfiguration() const { return topData_.GetSoftwareConfiguration(); }
+  bool IsAtLevel(int level) const { return VyrIsAtLevel(GetConfiguration(), level); }
   // Nodes with one bar, then those with several.
   const std::vector<int>& GetOrder() const { return order_; }
 
@@ -76,7 +77,6 @@ private:
   VyrShell* shell_;
   VyrBody* support_;
   short orientation_;
-  short level_;
   std::vector<int> order_;
   int freeEnds_ = 0;
   std::vector<int> extremities_;
@@ -89,8 +89,7 @@ VyrParalGraph::Marker::Marker(VyrParalGraph& graph, VyrGeoFactory* factory, VyrT
       topData_(topData ? topData->GetSoftwareConfiguration() : nullptr),
       shell_(nullptr),
       support_(support),
-      orientation_(orientation),
-      level_(static_cast<short>(GetKroLevel(topData_.GetSoftwareConfiguration(), "correction WBZNORegression"))) {
+      orientation_(orientation) {
   VyrDomain* const domain = support->GetDomain(1);
   if (domain && domain->IsATypeOf(VyrShell::kTypeId)) shell_ = static_cast<VyrShell*>(domain);
   std::vector<int> others;
@@ -163,7 +162,7 @@ VyrSurface* VyrParalGraph::Marker::FindSurfaceAt(const VyrParalNode& node, std::
     return static_cast<short>(inShell * onSurface);
   };
   VyrFace* beside[2] = {nullptr, nullptr};
-  if (edge && level_ >= VyrKroVersionLevel_Parallel_RadialSortSurfaceAmbiguity &&
+  if (edge && IsAtLevel(VyrKroVersionLevel_Parallel_RadialSortSurfaceAmbiguity) &&
       VyrTopTools::GetBnddFacesOnShell(edge, shell_, support_, beside, 2) == 2) {
     const VyrMathPoint point = node.GetVertex()->GetMathPoint();
     VyrMathVector sum;
@@ -190,7 +189,7 @@ std::vector<VyrParalGraph::Marker::Spoke> VyrParalGraph::Marker::SortAround(int 
   VyrSurface* const surface = FindSurfaceAt(GetNode(at), plane, rotation);
   VyrRadialSortOperator sorter(topData_.GetSoftwareConfiguration(), surface);
   sorter.SetCCW(rotation);
-  if (level_ >= VyrKroVersionLevel_Parallel_GraphSolverTangencyPoint) sorter.SetCheckTangency();
+  if (IsAtLevel(VyrKroVersionLevel_Parallel_GraphSolverTangencyPoint)) sorter.SetCheckTangency();
   for (const Spoke& spoke : spokes) {
     const VyrWire* const wire = GetBar(spoke.bar).GetWire();
     short sense = 1;
@@ -253,7 +252,7 @@ void VyrParalGraph::Marker::CutFromFreeEnds() {
     VyrParalNode& node = GetNode(at);
     node.SetTreated(true);
     node.SetStacked(true);
-    if (node.IsExtremity() && (node.GetNbBars() == 1 || level_ >= VyrKroVersionLevel_Parallel_CutBySphere)) {
+    if (node.IsExtremity() && (node.GetNbBars() == 1 || IsAtLevel(VyrKroVersionLevel_Parallel_CutBySphere))) {
       node.SetStacked(false);
       continue;
     }
@@ -412,8 +411,8 @@ void VyrParalGraph::Solve(const Marker& marker, VyrBody* result) {
     }
   }
   edgesToRemove_ = std::make_unique<VyrListPtrVyrGeometry>();
-  BuildWire(marker.GetOrder(), marker.GetLevel(), result);
-  if (marker.GetLevel() >= VyrKroVersionLevel_Parallel_R19SP4) CheckListEdgeToRemove(result);
+  BuildWire(marker.GetOrder(), marker.GetConfiguration(), result);
+  if (marker.IsAtLevel(VyrKroVersionLevel_Parallel_R19SP4)) CheckListEdgeToRemove(result);
 }
 
 void VyrParalGraph::ParallelGraphSolver(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* support,

@@ -2,8 +2,8 @@
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrParalGraph.h"
 #include "VyrVertex.h"
@@ -35,7 +35,7 @@ void VyrParalGraph::UseBar(VyrParalBar& bar, VyrWire* wire) {
   }
 }
 
-void VyrParalGraph::BuildWire(const std::vector<int>& nodes, short level, VyrBody* result) {
+void VyrParalGraph::BuildWire(const std::vector<int>& nodes, VyrSoftwareConfiguration* configuration, VyrBody* result) {
   for (const int at : nodes) {
     const VyrParalNode* const node = GetNode(at);
     for (int slot = 0; slot < node->GetNbBars(); ++slot) {
@@ -45,8 +45,8 @@ void VyrParalGraph::BuildWire(const std::vector<int>& nodes, short level, VyrBod
       } else if (bar->GetMode() >= 1) {
         continue;
       } else if (bar->IsValid()) {
-        if (node->IsValid() && bar->GetStart() == at && result) BuildChain(node->GetBar(slot), level, result);
-      } else if (!node->IsValid() || level >= VyrKroVersionLevel_Parallel_CutBySphere) {
+        if (node->IsValid() && bar->GetStart() == at && result) BuildChain(node->GetBar(slot), configuration, result);
+      } else if (!node->IsValid() || VyrIsAtLevel(configuration, VyrKroVersionLevel_Parallel_CutBySphere)) {
         UseBar(*bar, nullptr);
       } else {
         bar->SetMode(2);
@@ -55,12 +55,12 @@ void VyrParalGraph::BuildWire(const std::vector<int>& nodes, short level, VyrBod
   }
 }
 
-void VyrParalGraph::BuildChain(int bar, short level, VyrBody* result) {
+void VyrParalGraph::BuildChain(int bar, VyrSoftwareConfiguration* configuration, VyrBody* result) {
   const int first = GetBar(bar)->GetStart();
   VyrWire* const wire = result->CreateWire();
   for (int next = bar; next;) {
     UseBar(*GetBar(next), wire);
-    next = GetBar(next)->GetEnd() == first ? 0 : FindNextOfChain(next, level);
+    next = GetBar(next)->GetEnd() == first ? 0 : FindNextOfChain(next, configuration);
   }
   if (wire->GetNbCells()) {
     result->AddDomain(wire, 3);
@@ -69,7 +69,7 @@ void VyrParalGraph::BuildChain(int bar, short level, VyrBody* result) {
   }
 }
 
-int VyrParalGraph::FindNextOfChain(int bar, short level) {
+int VyrParalGraph::FindNextOfChain(int bar, VyrSoftwareConfiguration* configuration) {
   const int at = GetBar(bar)->GetEnd();
   const VyrParalNode* const node = GetNode(at);
   if (VyrIsMissing({node})) return 0;
@@ -95,10 +95,10 @@ int VyrParalGraph::FindNextOfChain(int bar, short level) {
   }
 
   // Pieces touch here: the chain goes on beside the piece by which it came.
-  const bool isTangency = level >= VyrKroVersionLevel_Parallel_GraphSolverTangencyPoint && candidates.size() >= 2 &&
-                          static_cast<int>(candidates.size()) == count - 1;
+  const bool isTangency = VyrIsAtLevel(configuration, VyrKroVersionLevel_Parallel_GraphSolverTangencyPoint) &&
+                          candidates.size() >= 2 && static_cast<int>(candidates.size()) == count - 1;
   if (isTangency) {
-    const bool hasNewCases = level >= VyrKroVersionLevel_ParallelGraphSolver_NewTangencyPointCases;
+    const bool hasNewCases = VyrIsAtLevel(configuration, VyrKroVersionLevel_ParallelGraphSolver_NewTangencyPointCases);
     const bool isFree =
         extremities.size() < 2 || (hasNewCases && extremities.size() == 2 && extremities[0] == extremities[1]);
     const int slot = node->FindSlot(bar);

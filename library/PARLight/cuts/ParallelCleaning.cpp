@@ -15,7 +15,7 @@
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybAssemble.h"
-#include "VyrIsAtLevel.h"
+#include "VyrIsBetweenLevels.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
@@ -152,10 +152,10 @@ std::optional<Cleaning> ReadCleaning(const VyrTopDistanceTool* tool, VyrSoftware
   if (mode <= 2) cleaning.angle *= VyrRadianToDegree;
   if (mode == 2) tool->GetCurvatureRatio(cleaning.ratios[0], cleaning.ratios[1]);
   tool->GetCleanOutputWireTolerance(cleaning.tolerance);
-  const short level = GetKroLevel(configuration, "VyrTopParallelCx2::CleanOutputWire");
-  cleaning.carriesOver = !in3D && level >= VyrKroVersionLevel_Parallel_MissingSolTask;
-  cleaning.sparesOthers = level >= VyrKroVersionLevel_EuclideanParallel_CleaningErrorJournalUpdate ||
-                          (level >= VyrKroVersionLevel_KroR420FD05HF8 && level <= VyrKroVersionLevel_KroR420FD05HF20);
+  cleaning.carriesOver = !in3D && VyrIsAtLevel(configuration, VyrKroVersionLevel_Parallel_MissingSolTask);
+  cleaning.sparesOthers =
+      VyrIsAtLevel(configuration, VyrKroVersionLevel_EuclideanParallel_CleaningErrorJournalUpdate) ||
+      VyrIsBetweenLevels(configuration, VyrKroVersionLevel_KroR420FD05HF8, VyrKroVersionLevel_KroR420FD05HF20);
   return cleaning;
 }
 
@@ -324,4 +324,23 @@ void UpdateCellsThroughJournal(VyrBody* body, VyrKroJournalList* journal, VyrLis
     }
   }
   cells = kept;
+}
+
+VyrListPtrVyrCell ListEndCellsOfOpenWires(const ParallelTask& task, const VyrBody* wires) {
+  VyrListPtrVyrCell cells;
+  VyrTopData data(task.configuration);
+  for (VyrDomain* const domain : VyrDomainsOf(wires)) {
+    const auto* const wire = VyrAs<VyrWire>(domain);
+    if (!wire || wire->IsClosed() || wire->GetNbCells() < 2) continue;
+    for (const int position : {1, wire->GetNbCells()}) {
+      auto* const edge = static_cast<VyrEdge*>(wire->GetCell(position));
+      if (edge->GetClosingMark() != 1 || VyrIsMissing({edge->GetStartVertex(), edge->GetEndVertex()})) continue;
+      cells.Append(edge->GetStartVertex());
+      cells.Append(edge->GetEndVertex());
+      edge->SetClosingMark(&data, 0);
+      cells.Append(edge);
+    }
+  }
+  cells.RemoveDuplicates();
+  return cells;
 }

@@ -9,10 +9,10 @@
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
+#include "VyrIsBetweenLevels.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroTouchedGarbageCollector.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrLoadTimeSwitches.h"
 #include "VyrMathBox.h"
 #include "VyrScratch.h"
@@ -23,11 +23,11 @@
 #include "VyrWire.h"
 
 ParallelCrossings::ParallelCrossings(VyrGeoFactory* factory, const VyrTopData& data)
-    : factory_(factory),
-      data_(data),
-      silent_(data.GetSoftwareConfiguration()),
-      level_(GetKroLevel(data.GetSoftwareConfiguration(), "ParallelPreciseTwist")),
-      body_(factory) {}
+    : factory_(factory), data_(data), silent_(data.GetSoftwareConfiguration()), body_(factory) {}
+
+bool ParallelCrossings::IsAtLevel(int level) const {
+  return VyrIsAtLevel(data_.GetSoftwareConfiguration(), level);
+}
 
 void ParallelCrossings::Copy(const std::vector<VyrRelimitPiece>& pieces) {
   VyrListPtrVyrGeometry inner;
@@ -43,7 +43,7 @@ void ParallelCrossings::Copy(const std::vector<VyrRelimitPiece>& pieces) {
     }
   }
   // The raw parallels are made on the way: of their vertices only the ends are known outside.
-  if (data_.GetJournal() && level_ >= VyrKroVersionLevel_Parallel_Journal_UnknownCells) {
+  if (data_.GetJournal() && IsAtLevel(VyrKroVersionLevel_Parallel_Journal_UnknownCells)) {
     data_.GetJournal()->ForgetObjects(inner);
   }
 }
@@ -97,8 +97,9 @@ void ParallelCrossings::Connect(int from, int to, double reach) {
   copies_[from]->GetExtremities(other, end);
   copies_[to]->GetExtremities(start, other);
   if (from == to || !end || !start || end == start) return;
-  const bool checksGap = level_ >= VyrKroVersionLevel_ParallelRelimitation_FixMergeVertices ||
-                         (level_ >= VyrKroVersionLevel_KroR23SP2HF1 && level_ <= VyrKroVersionLevel_KroR23SP2HF10);
+  const bool checksGap = IsAtLevel(VyrKroVersionLevel_ParallelRelimitation_FixMergeVertices) ||
+                         VyrIsBetweenLevels(data_.GetSoftwareConfiguration(), VyrKroVersionLevel_KroR23SP2HF1,
+                                            VyrKroVersionLevel_KroR23SP2HF10);
   const double gap = end->GetMathPoint().DistanceTo(start->GetMathPoint());
   if (checksGap && gap > reach) return;
   VyrTopologicalOperator(factory_, &data_, body_.Get()).MergeVertices(end, start, 0, body_.Get());
@@ -106,7 +107,7 @@ void ParallelCrossings::Connect(int from, int to, double reach) {
 }
 
 void ParallelCrossings::RemoveStrayLoops() {
-  if (level_ < VyrKroVersionLevel_Parallel_KeepTwistForLaw && VyrGetLoadTimeSwitches().tarsenGI01.empty()) return;
+  if (!IsAtLevel(VyrKroVersionLevel_Parallel_KeepTwistForLaw) && VyrGetLoadTimeSwitches().tarsenGI01.empty()) return;
   VyrListPtrVyrGeometry removed;
   for (VyrWire* const copy : copies_) {
     for (int i = copy->GetNbCells(); i > 0; --i) {

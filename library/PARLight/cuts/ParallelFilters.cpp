@@ -4,23 +4,18 @@
 #include <cmath>
 #include <optional>
 
-#include "GuideEnds.h"
 #include "HybridFactories.h"
 #include "OffsetBand.h"
 #include "ParallelChecks.h"
 #include "ParallelEnds.h"
-#include "PlaceOnWire.h"
 #include "SaveForDebug.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrCompositeLaw.h"
-#include "VyrDistanceTool.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
-#include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
-#include "VyrExtrapolParallelTool.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybIntersect.h"
 #include "VyrIsMissing.h"
@@ -136,25 +131,6 @@ bool SuppressInvalidDomains(const ParallelTask& task, VyrBody*& wires, const Vyr
   return true;
 }
 
-VyrListPtrVyrCell ListEndCellsOfOpenWires(const ParallelTask& task, const VyrBody* wires) {
-  VyrListPtrVyrCell cells;
-  VyrTopData data(task.configuration);
-  for (VyrDomain* const domain : VyrDomainsOf(wires)) {
-    const auto* const wire = VyrAs<VyrWire>(domain);
-    if (!wire || wire->IsClosed() || wire->GetNbCells() < 2) continue;
-    for (const int position : {1, wire->GetNbCells()}) {
-      auto* const edge = static_cast<VyrEdge*>(wire->GetCell(position));
-      if (edge->GetClosingMark() != 1 || VyrIsMissing({edge->GetStartVertex(), edge->GetEndVertex()})) continue;
-      cells.Append(edge->GetStartVertex());
-      cells.Append(edge->GetEndVertex());
-      edge->SetClosingMark(&data, 0);
-      cells.Append(edge);
-    }
-  }
-  cells.RemoveDuplicates();
-  return cells;
-}
-
 const VyrG1Parallel* CasDeLaMarche(VyrParallelRun& run) {
   const std::vector<VyrG1Parallel>& parallels = run.parallels;
   if (run.wire->GetDomain(1)->IsClosed() || parallels.empty()) return nullptr;
@@ -178,8 +154,7 @@ const VyrG1Parallel* CasDeLaMarche(VyrParallelRun& run) {
 }
 
 VyrBody* SelectWiresOutOfMatter(VyrParallelRun& run, VyrBody* wires) {
-  const bool usesMiddle =
-      run.level >= VyrKroVersionLevel_Parallel_VertexOfDomain || CheckEnvOrVersion("TarsenGI01", 0, nullptr);
+  const bool usesMiddle = run.IsForcedOrAtLevel(VyrKroVersionLevel_Parallel_VertexOfDomain);
   const std::optional<double> band = OffsetBand::FindWidth(*run.extrapolationTool);
   const double gap = GetWidestGap(run.working.body);
   const bool isShellParted = PartsShell(run);
@@ -196,7 +171,7 @@ VyrBody* SelectWiresOutOfMatter(VyrParallelRun& run, VyrBody* wires) {
       first = last = count / 2;
     if (ComputeInMatterAtVertex(run, wire->GetVertex(first)).isInMatter) return false;
     if (isOnGuide(wire->GetVertex(0)) && isOnGuide(wire->GetVertex(count))) return false;
-    return run.level < VyrKroVersionLevel_Parallel_CheckExtremitiesAfterTrim ||
+    return !run.IsAtLevel(VyrKroVersionLevel_Parallel_CheckExtremitiesAfterTrim) ||
            !ComputeInMatterAtVertex(run, wire->GetVertex(last)).isInMatter || !CrossesWorkingWire(run, wire);
   };
   std::optional<WirePlaces> guide;
@@ -216,86 +191,6 @@ VyrBody* SelectWiresOutOfMatter(VyrParallelRun& run, VyrBody* wires) {
     if (run.journal) run.journal->ReportDeletion(GetCellsToReport(wire));
   }
   return kept.Keep();
-}
-
-namespace {
-
-// As little as a distance may be off beside gaps tells nothing.
-double GetLeastRoom(const ParallelTask& task) {
-  constexpr double kWidths = 10;
-  return kWidths * std::max(task.resolution, GetWidestGap(task.support));
-}
-
-VyrMathPoint EvalInside(const VyrEdge& edge, double ratio) {
-  VyrCrvParam at;
-  at.SetParam(ratio, edge.GetLimits());
-  return edge.GetCurve()->EvalPoint(at);
-}
-
-// Sharp corners cut off more than round ones: all before both lines that meet at the tip. What has a corner of the
-// other side nearest lies there itself.
-bool IsCutOff(const VyrParallelRun& run, const Way& nearest, double distance) {
-  const auto isBefore = [&](const VyrG1Parallel& from, const VyrG1Parallel& to) {
-    if (to.rank != from.rank % run.working.pieces->GetNbDomains() + 1) return false;
-    const GuideEnd ends[2] = {{from.guide, 0}, {to.guide, 1}};
-    if (!ends[0].isFound || !ends[1].isFound) return false;
-    VyrTopData silent(run.configuration);
-    VyrMathVector normal = EvalShellNormal(run.factory, &silent, run.support, ends[0].vertex) * run.side;
-    normal.Normalize();
-    if ((ends[0].tangent ^ ends[1].tangent) * normal >= 0)
-      return nearest.to.DistanceTo(ends[0].place) <= run.resolution;
-    const VyrMathVector way = nearest.from - ends[0].place;
-    return way * ends[0].tangent > 0 && way * ends[1].tangent < 0 && way * (normal ^ ends[0].tangent) < distance &&
-           way * (normal ^ ends[1].tangent) < distance;
-  };
-  const std::size_t count = run.parallels.size();
-  for (std::size_t i = 0; i < count; ++i) {
-    if (isBefore(run.parallels[i], run.parallels[(i + 1) % count])) return true;
-  }
-  return false;
-}
-
-}  // namespace
-
-bool HasParallel(const VyrParallelRun& run) {
-  const double distance = std::abs(run.leastDistance);
-  if (run.Varies()) return false;
-  // An inset that has just collapsed has no room beyond.
-  const double room = GetLeastRoom(run);
-  const bool isSharp = run.extrapolationTool->GetExtrapInfo() == VyrExtrapolTangency;
-  const WirePlaces guide(run.working.body);
-  return std::ranges::any_of(run.parallels, [&](const VyrG1Parallel& parallel) {
-    return std::ranges::any_of(VyrCellsOf<VyrEdge>(parallel.raw), [&](const VyrEdge* edge) {
-      constexpr int kSteps = 10;
-      for (int i = 1; i < kSteps; ++i) {
-        const Way way = guide.FindWay(EvalInside(*edge, static_cast<double>(i) / kSteps));
-        if (way.length < distance / 2) continue;
-        const Way beyond = guide.FindWay(way.from + (way.from - way.to) * (room / way.length));
-        if (beyond.length > distance + room / 2 && !(isSharp && IsCutOff(run, beyond, distance + room))) return true;
-      }
-      return false;
-    });
-  });
-}
-
-bool ComesNear(VyrParallelRun& run, bool onAnySide) {
-  if (!run.distanceTool->MeasuresInSpace() || (onAnySide && run.Varies()) ||
-      (!onAnySide && run.extrapolationTool->GetExtrapInfo() != VyrExtrapolCorner)) {
-    return false;
-  }
-  const double distance = std::min(std::abs(run.leastDistance), std::abs(run.greatestDistance));
-  const double room = onAnySide ? std::max(run.resolution, 2 * GetWidestGap(run.support)) : GetLeastRoom(run);
-  // Sharp corners of lines that reach past each other come nearer; round ones can be drawn anew.
-  const bool isRound = run.extrapolationTool->GetExtrapInfo() == VyrExtrapolCorner;
-  const double least = distance - room - (isRound ? 0 : GetWidestGap(run.working.body));
-  // What was carried on over a round edge is nearest just behind it.
-  constexpr int kSteps = 10;
-  if (onAnySide) return WirePlaces(run.working.body).HasNearer(run.relimited, least, kSteps);
-  const OffsetBand band(*run.extrapolationTool, run.working.body, run.working.GetMappings(), least);
-  return std::ranges::any_of(VyrCellsOf<VyrEdge>(run.relimited), [&](const VyrEdge* edge) {
-    return std::ranges::any_of(OffsetBand::GetPlacesInside(*edge),
-                               [&](const VyrMathPoint& place) { return band.Holds(place); });
-  });
 }
 
 bool CrossesWorkingWire(const VyrParallelRun& run, VyrDomain* wire) {

@@ -14,8 +14,8 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEdgeFoot.h"
 #include "VyrExtremityCode.h"
+#include "VyrIsAtLevel.h"
 #include "VyrKroJournalList.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrNurbsCurve.h"
 #include "VyrPNurbsCurve.h"
 #include "VyrPoint.h"
@@ -27,7 +27,7 @@ ParallelPieces::ParallelPieces(VyrGeoFactory* factory, const VyrTopData& data, c
     : factory_(factory),
       journal_(data.GetJournal()),
       crossings_(crossings),
-      level_(GetKroLevel(data.GetSoftwareConfiguration(), "ParallelPreciseTwist")),
+      configuration_(data.GetSoftwareConfiguration()),
       body_(factory, factory->CreateBody()) {}
 
 namespace {
@@ -235,7 +235,7 @@ void ParallelPieces::DropSurplusOfThickWire(const std::vector<Pair>& pairs) {
 
 void ParallelPieces::DropOverlaps(bool thickWire) {
   const std::vector<Pair> pairs = FindPairs();
-  if (thickWire && level_ >= VyrKroVersionLevel_Parallel_ThickWireImpl) {
+  if (thickWire && VyrIsAtLevel(configuration_, VyrKroVersionLevel_Parallel_ThickWireImpl)) {
     DropSurplusOfThickWire(pairs);
   } else {
     DropSurplus(pairs);

@@ -11,10 +11,10 @@
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
 #include "VyrLayDownOperator.h"
 #include "VyrParallelSolver.h"
@@ -43,8 +43,10 @@ int VyrParallelRelimitOpe::SetWire(VyrBody* wires, const std::vector<int>& start
                                    const std::vector<int>& endCodes) {
   if (GetStoredResult()) Reset();
   if (!wires) return 0;
-  const int level = GetKroLevel(GetSoftwareConfiguration(), "Parallel_RelimitOpeSetWire");
-  if (!wires->GetNbDomains() && level < VyrKroVersionLevel_Parallel_ExtrapWithMacroPoint) return 0;
+  if (!wires->GetNbDomains() &&
+      !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_ExtrapWithMacroPoint)) {
+    return 0;
+  }
   bodies_.push_back({wires, startCodes, endCodes});
   return 0;
 }
@@ -117,8 +119,7 @@ int VyrParallelRelimitOpe::RunOperator() {
 int VyrParallelRelimitOpe::Relimit() {
   VyrTopData data(GetSoftwareConfiguration(), journal_.get());
   // Older models know neither connections nor thick wires.
-  const int level = GetKroLevel(GetSoftwareConfiguration(), "Appel Briques booleens purs");
-  const bool isOld = level < VyrKroVersionLevel_Parallel_Boolean;
+  const bool isOld = !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_Boolean);
   const bool isThick = thickWire_ && !isOld;
   VyrListPtrVyrGeometry given, alone;
   for (const VyrRelimitBody& body : bodies_) given.Append(body.body);

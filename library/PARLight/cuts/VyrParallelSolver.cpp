@@ -20,9 +20,9 @@
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybIntersect.h"
+#include "VyrIsBetweenLevels.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
-#include "VyrKroVersionLevels.h"
 #include "VyrParalGraph.h"
 #include "VyrScratch.h"
 #include "VyrShellGaps.h"
@@ -41,8 +41,7 @@ public:
         topData_(topData),
         silent_(topData->GetSoftwareConfiguration()),
         journal_(topData->GetJournal()),
-        raw_(raw),
-        level_(GetKroLevel(topData->GetSoftwareConfiguration(), "Parallel_RelimitBySphere")) {}
+        raw_(raw) {}
 
   void PartClosedWires();
   void DropReferences(const VyrListPtrVyrWire& references);
@@ -60,6 +59,7 @@ public:
   void ReportDeletions(const VyrBody* result);
 
 private:
+  bool IsAtLevel(int level) const { return VyrIsAtLevel(silent_.GetSoftwareConfiguration(), level); }
   VyrListPtrVyrWire GetWires() const;
   bool Coincide(VyrWire* piece, VyrWire* reference, int sense);
   // Whether the piece goes.
@@ -75,7 +75,6 @@ private:
   VyrTopData silent_;
   VyrKroJournalList* journal_;
   VyrBody* raw_;
-  int level_;
   VyrListPtrVyrVertex isolated_;  // two or none
   VyrListPtrVyrGeometry deleted_;
 };
@@ -264,12 +263,12 @@ void ParallelSorter::Join(VyrVertex* kept, VyrVertex* merged) {
 }
 
 void ParallelSorter::JoinCloseEnds(VyrBody* support) {
-  if (level_ < VyrKroVersionLevel_ParallelGraphMultiDomainManagement) return;
+  if (!IsAtLevel(VyrKroVersionLevel_ParallelGraphMultiDomainManagement)) return;
   const VyrListPtrVyrVertex ends = FindFreeEnds();
-  if (level_ >= VyrKroVersionLevel_ParallelGraphIsolatedExtremities && ends.Size() == 2) isolated_ = ends;
-  const bool isLeftAlone =
-      level_ >= VyrKroVersionLevel_ParallelGraphCheckMergeForMultiWire ||
-      (level_ >= VyrKroVersionLevel_KroZwr31SP5HF3 && level_ <= VyrKroVersionLevel_KroR423FD10HF15);
+  if (IsAtLevel(VyrKroVersionLevel_ParallelGraphIsolatedExtremities) && ends.Size() == 2) isolated_ = ends;
+  const bool isLeftAlone = IsAtLevel(VyrKroVersionLevel_ParallelGraphCheckMergeForMultiWire) ||
+                           VyrIsBetweenLevels(silent_.GetSoftwareConfiguration(), VyrKroVersionLevel_KroZwr31SP5HF3,
+                                              VyrKroVersionLevel_KroR423FD10HF15);
   // A single wire is only closed where it has come round to the other side of a gap.
   const bool isAlone = isLeftAlone && GetWires().Size() < 2;
   constexpr double kReach = 2.5;
@@ -320,14 +319,13 @@ std::unique_ptr<VyrParalGraph> ParallelSorter::BuildGraph(const VyrListPtrVyrVer
       if (wiresAt[vertex].AppendIfAbsent(wire) && wiresAt[vertex].Size() == 1) vertices.Append(vertex);
     }
   }
-  const int level = GetKroLevel(topData_->GetSoftwareConfiguration(), "Parallel_ReorderVtxInParallelSort");
-  if (level < VyrKroVersionLevel_Parallel_ReorderVtxInParallelSort) vertices = VyrCellsOf<VyrVertex>(raw_);
+  if (!IsAtLevel(VyrKroVersionLevel_Parallel_ReorderVtxInParallelSort)) vertices = VyrCellsOf<VyrVertex>(raw_);
   auto graph = std::make_unique<VyrParalGraph>(vertices.Size(), wires.Size() + 10);
   for (VyrVertex* const vertex : vertices) {
     const VyrListPtrVyrWire& here = wiresAt[vertex];
     if (!here.Size()) continue;
     const bool isExtremity = extremities && extremities->Locate(vertex) &&
-                             (here.Size() == 1 || level_ >= VyrKroVersionLevel_Parallel_CutBySphere);
+                             (here.Size() == 1 || IsAtLevel(VyrKroVersionLevel_Parallel_CutBySphere));
     const int node = graph->InsertNode(vertex->GetTag(), here.Size(), vertex, isExtremity);
     for (VyrWire* const wire : here) {
       const auto [start, end] = GetEnds(wire);
@@ -338,7 +336,7 @@ std::unique_ptr<VyrParalGraph> ParallelSorter::BuildGraph(const VyrListPtrVyrVer
 }
 
 void ParallelSorter::Solve(VyrParalGraph& graph, VyrBody* support, short orientation, VyrBody* result, bool thickWire) {
-  const bool isThick = thickWire && level_ >= VyrKroVersionLevel_Parallel_ThickWireImpl;
+  const bool isThick = thickWire && IsAtLevel(VyrKroVersionLevel_Parallel_ThickWireImpl);
   const auto solve = isThick ? &VyrParalGraph::ParallelGraphSolver_ThickWire : &VyrParalGraph::ParallelGraphSolver;
   (graph.*solve)(factory_, topData_, support, static_cast<short>(-orientation), result);
   if (graph.GetListEdgeToRemove()) deleted_.Append(*graph.GetListEdgeToRemove());
@@ -347,7 +345,7 @@ void ParallelSorter::Solve(VyrParalGraph& graph, VyrBody* support, short orienta
 // ---- The result
 
 bool ParallelSorter::ChainAll(VyrBody* result) {
-  if (level_ < VyrKroVersionLevel_ParallelGraphIsolatedExtremities || !isolated_.Size() || result->GetNbDomains()) {
+  if (!IsAtLevel(VyrKroVersionLevel_ParallelGraphIsolatedExtremities) || !isolated_.Size() || result->GetNbDomains()) {
     return false;
   }
   VyrListPtrVyrCell edges;

@@ -1,6 +1,7 @@
+#include "ParallelExtension.h"
+
 #include <utility>
 
-#include "ParallelEnds.h"
 #include "ParallelJunction.h"
 #include "ParallelTask.h"
 #include "VyrAs.h"

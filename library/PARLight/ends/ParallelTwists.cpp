@@ -3,17 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ParallelChecks.h"
 #include "ParallelEnds.h"
 #include "TwistBridge.h"
 #include "VyrBody.h"
-#include "VyrCompositeLaw.h"
 #include "VyrEdge.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrExtremityCode.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
-#include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrParallelRun.h"
 #include "VyrScratch.h"
@@ -69,8 +66,8 @@ struct TwistedWire {
   void AddTo(Parts& parts, int startCode, int endCode, VyrKroJournalList* journal);
 };
 
-bool JoinsRuns(short level) {
-  return level >= VyrKroVersionLevel_Parallel_KeepTwistForLaw || CheckEnvOrVersion("TarsenGI01", 0, nullptr);
+bool JoinsRuns(const ParallelTask& task) {
+  return task.IsForcedOrAtLevel(VyrKroVersionLevel_Parallel_KeepTwistForLaw);
 }
 
 Positions GetTwistedEdges(VyrWireTopOp& wireOperator, int wire, int count) {
@@ -126,7 +123,7 @@ void BridgeTwists(const VyrParallelRun& run, TwistedWire& one, VyrBody* scratch)
   if (!tool || !isCleaned || !tool->GetCleanOutputWireTolerance(options.cleaningTolerance))
     options.cleaningTolerance = 0;
 
-  const bool joinsRuns = JoinsRuns(run.level), isWhole = one.IsWhollyTwisted();
+  const bool joinsRuns = JoinsRuns(run), isWhole = one.IsWhollyTwisted();
   if (one.wire->IsClosed() && !isWhole) one.wire = TurnStart(scratch, one.wire, one.twisted);
   for (std::size_t i = 0; i < one.twisted.size();) {
     const std::size_t end = one.FindEndOfRun(i, joinsRuns);
@@ -136,7 +133,7 @@ void BridgeTwists(const VyrParallelRun& run, TwistedWire& one, VyrBody* scratch)
     const VyrScratch<VyrBody> rest(run.factory, mayBridge ? bridge.Make(run.journal.get()) : nullptr);
     // At the image of an end it is dropped later, when the piece that takes its place is known.
     const bool isAtImage = !one.wire->IsClosed() && one.IsAtImage(first, last);
-    if (!rest.Get() && (!bridge.AreApart() || isAtImage || run.level < VyrNewestKroLevel)) {
+    if (!rest.Get() && (!bridge.AreApart() || isAtImage || !run.IsAtLevel(VyrNewestKroLevel))) {
       i = end + 1;
       continue;
     }
@@ -148,7 +145,7 @@ void BridgeTwists(const VyrParallelRun& run, TwistedWire& one, VyrBody* scratch)
 }
 
 void KeepTwistsOutOfMatter(VyrParallelRun& run, TwistedWire& one) {
-  const bool joinsRuns = JoinsRuns(run.level);
+  const bool joinsRuns = JoinsRuns(run);
   for (std::size_t i = 0; i < one.twisted.size();) {
     const std::size_t end = one.FindEndOfRun(i, joinsRuns);
     const int first = one.twisted[i], last = one.twisted[end];
@@ -205,7 +202,7 @@ bool HasExtremityOutOfMatter(VyrParallelRun& run, VyrEdge* const (&edges)[2], co
 
 void ComputeBodyWithoutTwist(VyrParallelRun& run, VyrG1Parallel& parallel, VyrWireTopOp& wireOperator) {
   const bool bridges =
-      (run.Varies() || JoinsRuns(run.level)) && run.level >= VyrKroVersionLevel_CornerOnSupport_OffsetOrient;
+      (run.Varies() || JoinsRuns(run)) && run.IsAtLevel(VyrKroVersionLevel_CornerOnSupport_OffsetOrient);
   const bool findsTwists = run.options.allowsTwists == 1;
   if (run.cleaning.cleansOutput && findsTwists) parallel.raw->Freeze(run.op);
 

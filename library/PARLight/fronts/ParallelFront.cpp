@@ -214,10 +214,9 @@ template <class Report>
 bool TakeChains(VyrParallelRun& run, const ShellRays& rays, const std::vector<FrontWires::Chain>& chains, Report report,
                 const Test& areSound = {}) {
   if (chains.empty() || !std::ranges::all_of(chains, &FrontWires::Chain::isWhole)) return false;
-  VyrSoftwareConfiguration* const configuration = run.data.GetSoftwareConfiguration();
-  VyrTopData silent(configuration);
+  VyrTopData silent(run.configuration);
   VyrUnfinishedBody wires(run.factory);
-  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(run.configuration));
   for (const FrontWires::Chain& chain : chains) {
     const VyrScratch<VyrBody> wire(run.factory, MakeWire(run.factory, silent, rays, chain, run.support));
     if (!wire.Get()) return false;
@@ -266,7 +265,7 @@ namespace {
 
 // Null when the parallel can't be traced as a whole, as that of a thick wire or at a varying distance.
 const VyrWire* GetGuideToTrace(const VyrParallelRun& run) {
-  if (run.level < VyrNewestKroLevel || run.options.noTrim || run.working.isThick || run.Varies() ||
+  if (!run.IsAtLevel(VyrNewestKroLevel) || run.options.noTrim || run.working.isThick || run.Varies() ||
       HasStraightEnds(*run.extrapolationTool, run.wire->GetDomain(1)) ||
       std::abs(run.greatestDistance) <= run.resolution || run.working.body->GetNbDomains() != 1) {
     return nullptr;
@@ -341,7 +340,7 @@ bool TraceLevel(VyrParallelRun& run) {
 
 bool LacksTip(const VyrParallelRun& run) {
   const auto* const guide = VyrAs<VyrWire>(run.working.GetWire());
-  if (run.level < VyrNewestKroLevel || !guide || !MakesSharpCorners(*run.extrapolationTool)) return false;
+  if (!run.IsAtLevel(VyrNewestKroLevel) || !guide || !MakesSharpCorners(*run.extrapolationTool)) return false;
   return !std::ranges::all_of(ShellFront::FindCorners(run.support, *guide, run.side), &ShellFront::WireCorner::hasTip);
 }
 

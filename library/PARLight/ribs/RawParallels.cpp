@@ -16,10 +16,9 @@
 #include "TrimParallel.h"
 #include "VyrBody.h"
 #include "VyrCompositeLaw.h"
-#include "VyrErrors.h"
+#include "VyrExtrapolParallelTool.h"
 #include "VyrExtremityCode.h"
 #include "VyrGeoFactory.h"
-#include "VyrIsMissing.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrParallelInitBase.h"
 #include "VyrParallelRun.h"
@@ -75,13 +74,14 @@ void FindEndsOfGuide(VyrParallelRun& run, VyrG1Parallel& parallel, VyrWireTopOp&
   VyrScratch<VyrBody> origins(run.factory, nullptr);
   VyrRawCollint invalid;
   VyrBody* places = nullptr;
+  VyrTopData silent(run.configuration);
   try {
     const int status =
-        run.level >= VyrKroVersionLevel_Parallel_LogicForSmallEdge
-            ? NewSearchEquivExt(&run.data, support, run.law, run.GetMappings(parallel), parallel.guide, parallel.raw,
+        run.IsAtLevel(VyrKroVersionLevel_Parallel_LogicForSmallEdge)
+            ? NewSearchEquivExt(&silent, support, run.law, run.GetMappings(parallel), parallel.guide, parallel.raw,
                                 &wireOperator, parallel.start, parallel.end, parallel.startCodes, parallel.endCodes,
                                 places, run.distanceTool, &invalid)
-            : SearchEquivExt(&run.data, support, run.law, run.GetMappings(parallel), parallel.guide, parallel.raw,
+            : SearchEquivExt(&silent, support, run.law, run.GetMappings(parallel), parallel.guide, parallel.raw,
                              &wireOperator, parallel.start, parallel.end, places);
     if (!status) found = FreeEnds::Explained;
   } catch (const VyrError&) {
@@ -89,11 +89,11 @@ void FindEndsOfGuide(VyrParallelRun& run, VyrG1Parallel& parallel, VyrWireTopOp&
   }
   origins.Replace(places);
   if (found == FreeEnds::Explained && parallel.raw->GetNbDomains() > 1 &&
-      (!isAlone || run.level >= VyrKroVersionLevel_Parallel_CasDeLaMarche) &&
-      (run.level < VyrKroVersionLevel_Parallel_MultiDomainResult || IsBorderUndecided(parallel))) {
+      (!isAlone || run.IsAtLevel(VyrKroVersionLevel_Parallel_CasDeLaMarche)) &&
+      (!run.IsAtLevel(VyrKroVersionLevel_Parallel_MultiDomainResult) || IsBorderUndecided(parallel))) {
     found = ClassifyWireExtremities(run, parallel, isAlone, &wireOperator, origins);
   }
-  if (run.distanceTool->MeasuresInSpace() && run.level >= VyrKroVersionLevel_Parallel_SuppressInvalidDomain &&
+  if (run.distanceTool->MeasuresInSpace() && run.IsAtLevel(VyrKroVersionLevel_Parallel_SuppressInvalidDomain) &&
       invalid.Size() && SuppressInvalidDomains(run, parallel.raw, invalid, run.journal.get())) {
     found = FreeEnds::Explained;
     FollowDropped(invalid, parallel);
@@ -102,52 +102,69 @@ void FindEndsOfGuide(VyrParallelRun& run, VyrG1Parallel& parallel, VyrWireTopOp&
   EnsureExtremityCoherence(run, parallel, isAlone, found, origins);
 }
 
-// The support is the part of the shell that the parallel can reach.
-void ComputeG1Parallel(VyrParallelRun& run, VyrG1Parallel& parallel, VyrBody* support) {
-  const bool isAlone = run.parallels.size() == 1;
-  VyrRef<VyrKroJournalList> outerJournal = run.journal;
-  if (run.journal) run.journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(run.configuration));
-  int twistCheck = 1;
-  if (run.options.allowsTwists == 1) {
-    twistCheck = run.level < VyrKroVersionLevel_Parallel_NewTwistDetection ? 0
-                 : run.level < VyrKroVersionLevel_Parallel_PreciseTwist    ? 2
-                                                                           : 3;
-  }
+// The ribs of one guide: they still tell where each vertex of its parallel came from. The operator goes first.
+struct Ribs {
+  std::unique_ptr<VyrParallelInitBase> init;
+  std::unique_ptr<VyrWireTopOp> op;
+};
+
+// How closely they look for edges that run against the guide.
+int GetTwistCheck(const ParallelTask& task) {
+  if (task.options.allowsTwists != 1) return 1;
+  if (task.IsAtLevel(VyrKroVersionLevel_Parallel_PreciseTwist)) return 3;
+  return task.IsAtLevel(VyrKroVersionLevel_Parallel_NewTwistDetection) ? 2 : 0;
+}
+
+// Leaves what they draw in `parallel.raw`, null where that is nothing.
+Ribs DrawRibs(VyrParallelRun& run, VyrG1Parallel& parallel, VyrBody* support) {
   VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(run.distanceTool);
   if (run.cleaning.cleansInput && tool) tool->SetBody3D(parallel.guide);
-
-  std::unique_ptr<VyrParallelInitBase> init;  // outlives the operator
-  std::unique_ptr<VyrWireTopOp> wireOperator;
-  VyrTopData data(run.configuration, run.journal.get());
-  ExecuteParallel(run.factory, &data, parallel.guide, support, twistCheck, 0, run.distanceTool,
-                  run.GetMappings(parallel), wireOperator, init, parallel.raw);
+  const auto journal =
+      VyrRef<VyrKroJournalList>::Adopt(run.journal ? new VyrKroJournalList(run.configuration) : nullptr);
+  VyrTopData data(run.configuration, journal.get());
+  Ribs ribs;
+  ExecuteParallel(run.factory, &data, parallel.guide, support, GetTwistCheck(run), 0, run.distanceTool,
+                  run.GetMappings(parallel), ribs.op, ribs.init, parallel.raw);
   SaveForDebug("ParalleleG1Solution", {parallel.guide, run.support, parallel.raw});
   const bool isEmpty = parallel.raw && !parallel.raw->GetNbDomains();
   if (isEmpty) ManageNoSolution(run, parallel.guide, run.GetMappings(parallel), run.boundary);
-  UpdateVerticesInReport(run, outerJournal, parallel);
-
+  if (journal) UpdateVerticesInReport(run, *journal, parallel);
   if (isEmpty) {
     run.factory->Remove(parallel.raw);
     parallel.raw = nullptr;
   }
-  if (!parallel.raw) {
-    BooleanCleanerForParallel(run.factory, &run.givenData, support, run.op);
-    return;
+  return ribs;
+}
+
+void CleanShell(const ParallelTask& task, VyrBody* support) {
+  BooleanCleanerForParallel(task.factory, task.op->GetTopData(), support, task.op);
+}
+
+// Leaves the parallel in `parallel.raw`, without twisted edges between its ends.
+void OffsetGuide(VyrParallelRun& run, VyrG1Parallel& parallel, VyrBody* support) {
+  const bool isAlone = run.parallels.size() == 1;
+  const Ribs ribs = DrawRibs(run, parallel, support);
+  if (parallel.raw) {
+    parallel.startCodes.assign(parallel.raw->GetNbDomains(), VyrExtremityImage);
+    parallel.endCodes = parallel.startCodes;
+    FindEndsOfGuide(run, parallel, *ribs.op, support);
   }
-  parallel.startCodes.assign(parallel.raw->GetNbDomains(), VyrExtremityImage);
-  parallel.endCodes = parallel.startCodes;
-  FindEndsOfGuide(run, parallel, *wireOperator, support);
-  BooleanCleanerForParallel(run.factory, &run.givenData, support, run.op);
-  if (parallel.raw->GetNbDomains() && (!isAlone || run.level >= VyrKroVersionLevel_Parallel_Boolean)) {
+  CleanShell(run, support);
+  if (!parallel.raw) return;
+  if (parallel.raw->GetNbDomains() && (!isAlone || run.IsAtLevel(VyrKroVersionLevel_Parallel_Boolean))) {
     SaveForDebug("ParallelG1BeforeComputeWithoutTwist", {run.support, parallel.raw});
-    ComputeBodyWithoutTwist(run, parallel, *wireOperator);
+    ComputeBodyWithoutTwist(run, parallel, *ribs.op);
     SaveForDebug("ParallelG1AfterComputeWithoutTwist", {run.support, parallel.raw});
   }
   if (!run.options.allowsTwists && (!isAlone || run.working.isClosedG1)) ThrowIfLooped(run, parallel.raw);
-  wireOperator.reset();
-  init.reset();
-  BooleanCleanerForParallel(run.factory, &run.givenData, support, run.op);
-  if (run.cleaning.cleansOutput && !run.cleaning.in3D && run.extrapolationStatus == 0) {
+}
+
+// The support is the part of the shell that the parallel can reach.
+void ComputeG1Parallel(VyrParallelRun& run, VyrG1Parallel& parallel, VyrBody* support) {
+  OffsetGuide(run, parallel, support);
+  if (!parallel.raw) return;
+  CleanShell(run, support);
+  if (run.cleaning.cleansOutput && !run.cleaning.in3D && run.cornerKind == VyrExtrapolCorner) {
     CleanOutputWire(run, parallel.raw, run.journal.get(), parallel.start, parallel.end, nullptr, false);
   }
 }
@@ -165,12 +182,11 @@ void ComputeG1Parallels(VyrParallelRun& run) {
   }
   SaveForDebug("TousLesParallelesG1", ListForDebug(run));
 
-  run.data.SetJournal(run.journal.get());
+  VyrTopData data(run.configuration, run.journal.get());
   std::erase_if(run.parallels, [&](const VyrG1Parallel& parallel) {
     if (parallel.raw) return false;
-    VyrTopParallelErase(run.factory, &run.data, 1, &parallel.guide);
+    VyrTopParallelErase(run.factory, &data, 1, &parallel.guide);
     return true;
   });
-  run.data.SetJournal(nullptr);
   SaveForDebug("TousLesParallelesG1NonVides", ListForDebug(run));
 }

@@ -4,7 +4,6 @@
 
 #include "ParallelJunction.h"
 #include "SaveForDebug.h"
-#include "TrimParallel.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -19,12 +18,10 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
-#include "VyrIsMissing.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalItem.h"
 #include "VyrParallelRun.h"
 #include "VyrScratch.h"
-#include "VyrTopDistanceTool.h"
 #include "VyrTopJournalTools.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -98,7 +95,7 @@ void KeepOnlyOwnFace(VyrEdge* edge, VyrBody* support, VyrKroJournalList* journal
 
 void CompleteJournal(VyrParallelRun& run) {
   const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(run.result);
-  if (run.level >= VyrKroVersionLevel_Parallel_WithoutLayDownReport) {
+  if (run.IsAtLevel(VyrKroVersionLevel_Parallel_WithoutLayDownReport)) {
     const auto creations = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(run.configuration));
     for (VyrEdge* const edge : edges) {
       VyrListPtrVyrCell carriers;
@@ -117,26 +114,24 @@ void CompleteJournal(VyrParallelRun& run) {
     tools.ReplaceOperandes();
     run.journal->InsertJournal(creations.get());
   }
-  if (run.extrapolationStatus != VyrExtrapolCorner && run.extrapolationStatus != VyrExtrapolThickWireCorner) return;
+  if (run.cornerKind != VyrExtrapolCorner && run.cornerKind != VyrExtrapolThickWireCorner) return;
   CarrySharpness(run.journal.get());
   for (VyrEdge* const edge : edges) KeepOnlyOwnFace(edge, run.support, run.journal.get());
 }
 
 // ---- Reports
 
-void UpdateVerticesInReport(VyrParallelRun& run, VyrRef<VyrKroJournalList>& outerJournal, const VyrG1Parallel& piece) {
-  VyrRef<VyrKroJournalList>& journal = run.journal;
-  if (!journal) return;
-  journal->Tass();
-  for (VyrKroJournal* entry = journal->Next(nullptr); entry; entry = journal->Next(entry)) {
+void UpdateVerticesInReport(VyrParallelRun& run, VyrKroJournalList& ofRibs, const VyrG1Parallel& piece) {
+  ofRibs.Tass();
+  for (VyrKroJournal* entry = ofRibs.Next(nullptr); entry; entry = ofRibs.Next(entry)) {
     const VyrKroJournalItem* const item = entry->GetItem();
     if (!item || item->GetType() != VyrKroJournal::Creation) continue;
     VyrListPtrVyrGeometry parents;
     item->GetConstructionObjects(parents);
     if (parents.Size() == 1 && parents[1] == item->GetConstructedObject()) entry->SetActiveMode(0);
   }
-  outerJournal->InsertJournal(journal.get());
-  journal = std::exchange(outerJournal, nullptr);
+  const VyrRef<VyrKroJournalList>& journal = run.journal;
+  journal->InsertJournal(&ofRibs);
   if (!piece.raw || !piece.raw->GetNbDomains()) return;
 
   for (int i = 1; i <= (run.cleaning.cleansInput ? piece.raw->GetNbDomains() : 1); ++i) {

@@ -1,21 +1,24 @@
 #include "VyrParallelRun.h"
 
+#include "ParallelChecks.h"
 #include "TrimParallel.h"
 #include "VyrBody.h"
 #include "VyrDomain.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeoFactory.h"
+#include "VyrTopData.h"
 #include "VyrTopDistanceTool.h"
+
+bool ParallelTask::IsForcedOrAtLevel(int level) const {
+  return IsAtLevel(level) || CheckEnvOrVersion("TarsenGI01", 0, nullptr);
+}
 
 VyrDomain* WorkingWire::GetWire() const {
   return body->GetDomain(1);
 }
 
-VyrParallelRun::VyrParallelRun(const ParallelTask& task, const VyrTopData& topData, bool isReported)
-    : ParallelTask(task),
-      givenData(topData),
-      data(configuration),
-      extrapolationStatus(extrapolationTool->GetExtrapInfo()) {
+VyrParallelRun::VyrParallelRun(const ParallelTask& task, bool isReported)
+    : ParallelTask(task), cornerKind(extrapolationTool->GetExtrapInfo()) {
   if (isReported) journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
 }
 

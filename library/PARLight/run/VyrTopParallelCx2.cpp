@@ -8,9 +8,10 @@
 //                       *extrapolation tool* does it, and so tells round corners from sharp ones.
 //   RelimitParallels    `cuts`: cuts all of them against one another and drops what lies in *matter*, the band between
 //                       the wire and the wanted distance.
-//   TraceFront          `fronts`: takes the place of these three along shells with folds and walls, where what lies
-//                       behind a wall belongs to no single guide: it draws the whole line at once (ShellFront). At a
-//                       distance in space it does so where they fail, as where the wire runs along an overhang
+//   JudgeParallels      `cuts`: looks for what is missing or too near in what is left.
+//   TraceFront          `fronts`: draws the whole line at once (ShellFront). Along shells with folds and walls it takes
+//                       the place of these four, as what lies behind a wall belongs to no single guide. Elsewhere it
+//                       does so where they fail; at a distance in space that is where the wire runs along an overhang
 //                       (LevelLines).
 //   CompleteJournal     `run`: leads, with MakeReport, from the wire's edges and the shell's faces to the result's
 //                       edges.
@@ -26,13 +27,15 @@
 #include <cstring>
 #include <utility>
 
+#include "EndCuts.h"
 #include "LayDownForParallel.h"
 #include "ParallelCleaning.h"
 #include "ParallelCorners.h"
 #include "ParallelCuts.h"
-#include "ParallelEnds.h"
+#include "ParallelExtension.h"
 #include "ParallelFront.h"
 #include "ParallelReport.h"
+#include "ParallelVerdict.h"
 #include "RawParallels.h"
 #include "SaveForDebug.h"
 #include "VyrAs.h"
@@ -44,11 +47,14 @@
 #include "VyrExtTopParallel.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrParallelRun.h"
 #include "VyrRemoveLocated.h"
+#include "VyrScratch.h"
 #include "VyrSimplifyParallelTool.h"
+#include "VyrSmartBodyDuplicator.h"
 #include "VyrSubdBooleanCleaner.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrWire.h"
@@ -81,37 +87,61 @@ void RequireWires(const VyrBody& result) {
   }
 }
 
-// Where folds lead the ways from the wire, the whole front comes first; elsewhere it stands in where the pieces fail.
-void OffsetWire(VyrParallelRun& run) {
-  if (!TraceFront(run, true)) {
-    try {
-      ComputeG1Parallels(run);
-      JoinParallels(run);
-      RelimitParallels(run);
-      return;
-    } catch (VyrError& error) {
-      const bool isTraced = TraceFront(run, false);
-      const bool isExplained = std::strcmp(error.GetMsgId(), "TopOpInParallelInvalidSol_ERR_6308") != 0;
-      if (!isTraced && (isExplained || !LacksTip(run))) {
-        const char* const hindrance = isExplained ? nullptr : FindHindrance(run);
-        if (hindrance) error.SetNLSParameters(1, hindrance);
-        throw;
-      }
-      VyrRemoveLocated(error);
-      if (!isTraced) {
-        throw VyrWithReason(VyrTopOpInError(46, "TopOpInParallelExtrapolation"),
-                            "the lines on both sides of a sharp corner do not meet: ask for round corners");
-      }
-    }
+// The whole line takes the place of pieces that failed. Throws the error on where there is none.
+void TraceInstead(VyrParallelRun& run, VyrError& error) {
+  const bool isTraced = TraceFront(run, false);
+  const bool isExplained = std::strcmp(error.GetMsgId(), "TopOpInParallelInvalidSol_ERR_6308") != 0;
+  if (!isTraced && (isExplained || !LacksTip(run))) {
+    const char* const hindrance = isExplained ? nullptr : FindHindrance(run);
+    if (hindrance) error.SetNLSParameters(1, hindrance);
+    throw;
   }
-  TakeResult(run);
+  VyrRemoveLocated(error);
+  if (!isTraced) {
+    throw VyrWithReason(VyrTopOpInError(46, "TopOpInParallelExtrapolation"),
+                        "the lines on both sides of a sharp corner do not meet: ask for round corners");
+  }
+}
+
+// Leaves the parallel in `run.relimited`.
+void OffsetWire(VyrParallelRun& run) {
+  if (TraceFront(run, true)) return;
+  try {
+    ComputeG1Parallels(run);
+    JoinParallels(run);
+    RelimitParallels(run);
+    JudgeParallels(run);
+  } catch (VyrError& error) {
+    TraceInstead(run, error);
+  }
+}
+
+// What is left becomes the result: its cells are frozen, or new ones for a caller who wants to change them.
+void TakeResult(VyrParallelRun& run) {
+  if (!run.relimited || !run.relimited->GetNbDomains()) return;
+  if (run.op->GetFreezeMode() == VyrBodyFreezeOn) {
+    run.result = std::exchange(run.relimited, nullptr);
+    run.result->Freeze(run.op);
+  } else {
+    VyrTopData data(run.configuration, run.journal.get());
+    VyrScratch<VyrBody> copy(run.factory, run.factory->CreateBody());
+    const std::unique_ptr<VyrSmartBodyDuplicator> copier(copy.Get()->CreateSmartDuplicator(run.relimited, &data));
+    copier->SetFullDuplication(1);
+    copier->TransferTouch(1);
+    copier->Run();
+    run.result = copy.Keep();
+  }
+  if (run.cleaning.in3D == 1) UpdateCellsThroughJournal(run.result, run.journal.get(), run.cleaning.keptCells);
 }
 
 void ComputeParallel(VyrParallelRun& run) {
   try {
     PrepareWire(run);
     const bool isIdentity = run.result != nullptr;
-    if (!isIdentity) OffsetWire(run);
+    if (!isIdentity) {
+      OffsetWire(run);
+      TakeResult(run);
+    }
     const bool isReported = run.result && run.journal;
     if (isReported) CompleteJournal(run);
     run.Erase();
@@ -119,7 +149,7 @@ void ComputeParallel(VyrParallelRun& run) {
     if (isReported) MakeReport(run);
   } catch (...) {
     try {
-      BooleanCleanerForParallel(run.factory, &run.givenData, run.support, run.op);
+      BooleanCleanerForParallel(run.factory, run.op->GetTopData(), run.support, run.op);
     } catch (const VyrError&) {
       // The first error counts.
     }
@@ -173,7 +203,6 @@ ParallelTask VyrTopParallelCx2::GetTask() {
   task.op = this;
   task.options = options_;
   task.configuration = GetSoftwareConfiguration();
-  task.level = GetKroLevel(task.configuration, "ParallelExtremity");
   task.factory = GetFactory();
   task.resolution = task.factory->GetResolution();
   task.wire = wire_;
@@ -193,7 +222,7 @@ int VyrTopParallelCx2::RunExactOperator() {
   if (VyrIsMissing({distanceTool_, GetFactory(), extrapolationTool_})) return kNoTools;
   DropResult();
   constexpr short kTwistsAllowed = 10;
-  if (GetKroLevel(GetSoftwareConfiguration(), "ParallelExtremity") >= kTwistsAllowed) options_.allowsTwists = 1;
+  if (VyrIsAtLevel(GetSoftwareConfiguration(), kTwistsAllowed)) options_.allowsTwists = 1;
   const ParallelTask task = GetTask();
   SaveForDebug("PbLaidOfParallel", {support_, wire_, task.law});
   if (VyrIsMissing({wire_})) return kNoWire;
@@ -211,7 +240,7 @@ int VyrTopParallelCx2::RunExactOperator() {
   const auto own = VyrRef<VyrKroJournalList>::Adopt(
       isFollowed && !GetJournal() ? new VyrKroJournalList(GetSoftwareConfiguration()) : nullptr);
   VyrKroJournalList* const journal = GetJournal() ? GetJournal() : own.get();
-  VyrParallelRun run(task, *GetTopData(), journal != nullptr);
+  VyrParallelRun run(task, journal != nullptr);
   try {
     ComputeParallel(run);
   } catch (const NothingToOffset&) {

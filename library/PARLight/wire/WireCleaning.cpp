@@ -4,7 +4,7 @@
 
 #include "CleanCurveEdgeMap.h"
 #include "LawBreaks.h"
-#include "ParallelFilters.h"
+#include "ParallelCleaning.h"
 #include "SimplifyReport.h"
 #include "TrimParallel.h"
 #include "VyrBody.h"
@@ -92,7 +92,7 @@ void Simplify(const ParallelTask& task, VyrBody* wire, VyrTopDistanceTool& tool,
   tool.GetCleanInputWireTolerance(cleaningTolerance);
   if (task.simplifyTool) {
     VyrListPtrVyrCell ends;
-    if (task.level >= VyrKroVersionLevel_Parallel_MissingSolTask) ends = ListEndCellsOfOpenWires(task, wire);
+    if (task.IsAtLevel(VyrKroVersionLevel_Parallel_MissingSolTask)) ends = ListEndCellsOfOpenWires(task, wire);
     const UnmarkedEnds unmarked(&topData, ends);
     const SimplifyReport report(*task.simplifyTool, topData.GetJournal());
     VyrBody* const made = task.simplifyTool->Simplify(wire, nullptr, ends.Size() ? &ends : nullptr, cleaningTolerance,

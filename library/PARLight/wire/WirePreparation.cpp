@@ -94,15 +94,15 @@ RunCleaning RetrieveCleanOption(const ParallelTask& task) {
 void LayDownWire(VyrParallelRun& run) {
   const auto journal =
       VyrRef<VyrKroJournalList>::Adopt(run.journal ? new VyrKroJournalList(run.configuration) : nullptr);
-  run.data.SetJournal(journal.get());
+  VyrTopData data(run.configuration, journal.get());
   VyrScratch<VyrBody> split(run.factory, nullptr);
-  if (run.level >= VyrKroVersionLevel_ParallelManagePointDiscontinuityEnhanced && run.law->HasPointDiscontinuities())
+  if (run.IsAtLevel(VyrKroVersionLevel_ParallelManagePointDiscontinuityEnhanced) && run.law->HasPointDiscontinuities())
     split.Replace(SplitAtPointDiscontinuities(run));
 
-  const bool simplifies = run.cleaning.cleansOutput || run.level < VyrKroVersionLevel_Parallel_SimplifLayDown;
+  const bool simplifies = run.cleaning.cleansOutput || !run.IsAtLevel(VyrKroVersionLevel_Parallel_SimplifLayDown);
   VyrBody* const given = split.Get() ? split.Get() : run.wire;
   VyrBody* laid = nullptr;
-  LayDownForParallel(run.factory, &run.data, given, run.support, laid, run.options.layDownTolerance, simplifies);
+  LayDownForParallel(run.factory, &data, given, run.support, laid, run.options.layDownTolerance, simplifies);
   if (VyrIsMissing({laid})) throw NothingToOffset();
   if (laid == split.Get()) split.Keep();
   split.Replace(nullptr);
@@ -119,9 +119,9 @@ VyrBody* ComputeG1Wires(const ParallelTask& task, VyrBody* body, bool& isG1) {
   double angle = 0;
   const auto* const tool = VyrTopDistanceTool::CastToTopDistanceTool(task.distanceTool);
   const bool hasAngle =
-      tool && tool->GetAngleTolerance(angle) && task.level >= VyrKroVersionLevel_Parallel_Hermetisation;
+      tool && tool->GetAngleTolerance(angle) && task.IsAtLevel(VyrKroVersionLevel_Parallel_Hermetisation);
   VyrSoftwareConfiguration* const configuration =
-      task.level >= VyrKroVersionLevel_Sweep_DeploySoftwareConfigurationV12 ? task.configuration : nullptr;
+      task.IsAtLevel(VyrKroVersionLevel_Sweep_DeploySoftwareConfigurationV12) ? task.configuration : nullptr;
   angle = hasAngle ? std::max(angle, kHalfDegree) : kHalfDegree;
   // Where a break may have the angle, the gap that it opens must not count.
   const double ends[2] = {-factory->GetInfinite(), factory->GetInfinite()};
@@ -129,17 +129,17 @@ VyrBody* ComputeG1Wires(const ParallelTask& task, VyrBody* body, bool& isG1) {
   const VyrScratch<VyrLaw> least(
       factory, hasAngle ? VyrLawUtilities(factory).CreatePiecewiseConstantLaw(2, ends, offsets) : nullptr);
   VyrWireAnalysis analysis(static_cast<VyrWire*>(body->GetDomain(1)), hasAngle ? least.Get() : task.law,
-                           task.level >= VyrKroVersionLevel_Parallel_MappingLaw, configuration);
+                           task.IsAtLevel(VyrKroVersionLevel_Parallel_MappingLaw), configuration);
   if (hasAngle) {
     analysis.SetCircleTreatmentOn(task.law);
     analysis.AcceptSmoothVertices(true);
-  } else if (task.level >= VyrKroVersionLevel_ParallelManagePointDiscontinuity) {
+  } else if (task.IsAtLevel(VyrKroVersionLevel_ParallelManagePointDiscontinuity)) {
     analysis.SetCircleTreatmentOn(task.law);
   }
   analysis.SetSupport(task.support);
   VyrTopData silent(task.configuration);
   VyrSelectCurveParallelTool selector(factory, &silent, body, task.support, task.distanceTool);
-  if (task.level >= VyrKroVersionLevel_Parallel_CurveConsistency) analysis.SetSelectTool(&selector);
+  if (task.IsAtLevel(VyrKroVersionLevel_Parallel_CurveConsistency)) analysis.SetSelectTool(&selector);
   VyrBody* const wires = analysis.SplitWireToG1Wires(factory, angle);
   isG1 = (!wires || wires->GetNbDomains() < 2) && analysis.IsG1(kHalfDegree);
   return wires;
@@ -157,10 +157,9 @@ void CutWorkingWire(VyrParallelRun& run) {
 
 void PrepareWire(VyrParallelRun& run) {
   WorkingWire& working = run.working;
-  working.isThick = run.level >= VyrKroVersionLevel_Parallel_ThickWireImpl && IsThickWire(run.wire);
+  working.isThick = run.IsAtLevel(VyrKroVersionLevel_Parallel_ThickWireImpl) && IsThickWire(run.wire);
   run.cleaning = RetrieveCleanOption(run);
   LayDownWire(run);
-  run.data.SetJournal(run.journal.get());
   double distance = 0;
   if (CheckIfIdentity(run, distance)) return;
 
@@ -181,8 +180,8 @@ void PrepareWire(VyrParallelRun& run) {
   }
 
   if (auto* const wire = VyrAs<VyrWire>(run.wire->GetDomain(1))) wire->GetExtremities(run.inputStart, run.inputEnd);
-  run.data.SetJournal(nullptr);
-  if (VyrGetBoundingWires(run.factory, &run.data, run.support, run.boundary) && run.boundary) {
+  VyrTopData silent(run.configuration);
+  if (VyrGetBoundingWires(run.factory, &silent, run.support, run.boundary) && run.boundary) {
     run.factory->Remove(run.boundary);
     run.boundary = nullptr;
   }
@@ -222,10 +221,10 @@ bool CheckIfIdentity(VyrParallelRun& run, double& distance) {
 
 bool CheckIfOnlyOneClosedG1Wire(const ParallelTask& task, VyrBody* pieces, const std::vector<VyrLaw*>& mappings,
                                 double distance, bool isG1) {
-  const short level = GetKroLevel(task.configuration, "VyrTopParallelCx2::CheckIfOnlyOneClosedG1Wire");
   if (pieces->GetNbDomains() != 1 || !task.wire->GetDomain(1)->IsClosed()) return false;
-  if (level < 3) return isG1;
-  VyrBody* const body = level < 10 ? task.wire : pieces;
+  constexpr int kAsksTangents = 3, kAsksPieces = 10;
+  if (!task.IsAtLevel(kAsksTangents)) return isG1;
+  VyrBody* const body = task.IsAtLevel(kAsksPieces) ? pieces : task.wire;
   VyrMathVector start, end;
   VyrEdge* edge = nullptr;
   GetMathWireTangent(body, 1, start, edge);
