@@ -96,14 +96,18 @@ VyrTrackPieces CutByFace(VyrTopRibNuplet& nuplet, VyrTopologicalOperator& op, Vy
   }
 }
 
-// Macro tools may keep the one of two pieces that runs along the face's border.
-void TellConfusedEdge(VyrTopRibNuplet& nuplet, const VyrFace* face, const VyrTrackPieces& pieces) {
-  VyrEdge* confused = nullptr;
+// The one of two pieces that runs along the face's border; null without one.
+VyrEdge* FindPieceOnBorder(const VyrTrackPieces& pieces) {
   for (const std::size_t k : {0, 1}) {
-    if (pieces.size() == 2 && pieces[k].side == 0 && std::abs(pieces[1 - k].side) == 1) confused = pieces[k].edge;
+    if (pieces.size() == 2 && pieces[k].side == 0 && std::abs(pieces[1 - k].side) == 1) return pieces[k].edge;
   }
+  return nullptr;
+}
+
+// Macro tools may keep it.
+void TellPieceOnBorder(VyrTopRibNuplet& nuplet, const VyrFace* face, VyrEdge* piece) {
   for (int i = 1; nuplet.GetDimension() == 2 && i <= 2; ++i) {
-    if (nuplet.GetSupp(i)->GetSuppCell() == face) return nuplet.GetMacroTool()->SetLastConfusedEdge(confused, i);
+    if (nuplet.GetSupp(i)->GetSuppCell() == face) return nuplet.GetMacroTool()->SetLastConfusedEdge(piece, i);
   }
 }
 
@@ -115,9 +119,11 @@ VyrTrackPieces SplitEdge(VyrTopRibNuplet& nuplet, VyrEdge* edge, VyrFace* face, 
   VyrTopologicalOperator& op = nuplet.GetMacroTool()->GetTopologicalOperator();
   VyrTrackPieces pieces = CutByFace(nuplet, op, edge, face, loop, again);
   if (VyrTopRibObject::GetCheckOption()) CheckCurves(nuplet, pieces, curve);
-  TellConfusedEdge(nuplet, face, {});  // what is refused tells nothing
+  TellPieceOnBorder(nuplet, face, nullptr);  // what is refused tells nothing
+  VyrEdge* onBorder = nullptr;
   try {
     if (!ManageMixedSolutions(nuplet, pieces)) throw QuillonInternalError(QuillonFault::Inconsistent);
+    onBorder = FindPieceOnBorder(pieces);
     for (const VyrTrackPiece& piece : pieces) {
       if (piece.side == 1) continue;
       FlattenVertexInFace(nuplet, piece.edge->GetStartVertex(), face, nullptr, true);
@@ -128,7 +134,7 @@ VyrTrackPieces SplitEdge(VyrTopRibNuplet& nuplet, VyrEdge* edge, VyrFace* face, 
     DestroyPieces(op, pieces, edge);
     throw;
   }
-  TellConfusedEdge(nuplet, face, pieces);
+  TellPieceOnBorder(nuplet, face, onBorder);
   return pieces;
 }
 
