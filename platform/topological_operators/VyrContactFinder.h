@@ -3,7 +3,6 @@
 
 #include "VyrContactPhase.h"
 #include "VyrContactStrings.h"
-#include "VyrFlatContacts.h"
 #include "VyrForward.h"
 #include "VyrWireCrossings.h"
 
@@ -53,12 +52,13 @@ public:
   const std::vector<VyrListPtrVyrEdge>& GetRims() const { return rims_; }
 
 private:
-  // For plane faces alone; false when there are others.
-  bool FindBetweenFlatFaces();
-  // Straight from node to node on all surfaces beside the supports.
-  bool AddFlatPiece(const VyrFlatContacts& flat, const VyrFlatContacts::Piece& found);
+  // ---- Phases, in their order
   void FindPieces();
-  void SettlePieces();
+  void CutPieces();
+  void LinkPieces();
+  void SiftPieces();
+  void LayEnds();
+
   void AddDomains();
 
   VyrBody* into_;

@@ -1,27 +1,34 @@
+// How contacts are found. All of them stand in one value, VyrContacts, which the phases hand on: *nodes*, the places
+// that both operands have in common, and *pieces* of curves between them. What holds after a phase holds from then on;
+// VyrContactCheck proves it in all tests.
+//   FindPieces  crosses edges with faces, then surfaces; or wires with each other. A place is one node, and a way
+//               between two nodes one piece, however often they are found.
+//   CutPieces   lays pieces on the edges along which they run, and cuts them: none passes a node.
+//   LinkPieces  drops what stays in one place, and leads the section on where joined sheets end apart.
+//   SiftPieces  drops what parts nothing.
+//   LayEnds     lays the nodes on all cells that meet there. A piece along an edge ends on that edge.
+// VyrContactStrings makes edges and vertices of them. Between plane faces VyrFlatCrossings finds all at once.
+// A repair belongs to the first phase after which something is wrong.
+
 #include "VyrContactFinder.h"
 
-#include <algorithm>
+#include <initializer_list>
 
 #include "VyrBody.h"
+#include "VyrContactCheck.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCrossings.h"
-#include "VyrEdgeCurve.h"
-#include "VyrFace.h"
-#include "VyrFewList.h"
+#include "VyrFlatCrossings.h"
 #include "VyrGeoFactory.h"
 #include "VyrJointFollower.h"
 #include "VyrKroRunScope.h"
 #include "VyrNarrowStrips.h"
 #include "VyrNodeLayer.h"
 #include "VyrOpenEnds.h"
-#include "VyrPCurve.h"
-#include "VyrPLine.h"
 #include "VyrPieceCutter.h"
 #include "VyrPieceSifter.h"
 #include "VyrPieceUniter.h"
 #include "VyrRef.h"
-#include "VyrShell.h"
-#include "VyrSurface.h"
 #include "VyrSurfaceCrossings.h"
 #include "VyrThinWedges.h"
 #include "VyrTolerance.h"
@@ -38,10 +45,18 @@ void VyrContactFinder::Run() {
   std::vector<VyrRef<VyrCell>> kept;
   const VyrUnfinishedBody marker(into_->GetFactory());  // takes away what is not kept by then
   contacts_.operands.FindNearCells();
-  if (!FindBetweenFlatFaces()) {
+  const VyrContactCheck check(contacts_);
+  if (!VyrFlatCrossings(contacts_).Run()) {
     FindPieces();
-    SettlePieces();
+    check.Require(VyrContactCheck::kAreFound);
+    CutPieces();
+    check.Require(VyrContactCheck::kAreCut);
+    LinkPieces();
+    check.Require(VyrContactCheck::kAreLinked);
+    SiftPieces();
+    LayEnds();
   }
+  check.Require(VyrContactCheck::kAreLaid);
   VyrContactStrings strings(contacts_, into_);
   strings_ = strings.MakeStrings();
   isolated_ = strings.MakeIsolatedVertices();
@@ -62,133 +77,103 @@ void VyrContactFinder::FindPieces() {
     VyrEdgeCrossings(contacts_).UniteWithPlacesBefore();
   }
   wires.CrossWireGaps();
+  contacts_.pieces.Settle();
 }
 
 namespace {
 
-// They have nodes wherever they meet, and run along edges where these are as near.
-void CutPieces(VyrContacts& contacts) {
-  VyrPieceCutter cutter(contacts);
-  // A node may have come to an edge since its pieces were found.
+// Part of a phase. Whether pieces may pass nodes after it: then they are cut there before the next one.
+using ContactStep = bool (*)(VyrContacts&);
+
+void RunSteps(VyrContacts& contacts, std::initializer_list<ContactStep> steps) {
+  for (const ContactStep step : steps) {
+    if (step(contacts)) VyrPieceCutter(contacts).SplitAtNodes();
+  }
+}
+
+// ---- CutPieces
+
+// A node may have come to an edge since its pieces were found.
+bool LayAlongEdges(VyrContacts& contacts) {
   for (VyrContactPiece& piece : contacts.pieces) contacts.pieces.LayAlongEdges(piece);
   contacts.pieces.SplitClosed();
   VyrThinWedges(contacts).Close();
-  cutter.SplitAtNodes();
-  // On joints pieces have nodes in common only when they are known to lie there.
+  return true;
+}
+
+// On joints pieces have nodes in common only when they are known to lie there.
+bool FollowEdgesBetweenEnds(VyrContacts& contacts) {
   const bool hasFollowed = VyrJointFollower(contacts).FollowEdgesBetweenEnds();
-  if (hasFollowed || contacts.operands.HasGaps()) cutter.SplitAtNodes();
-  if (VyrNarrowStrips(contacts).Close()) cutter.SplitAtNodes();
-  if (cutter.LayAlongTips()) cutter.SplitAtNodes();
+  return hasFollowed || contacts.operands.HasGaps();
+}
+
+bool CloseStrips(VyrContacts& contacts) {
+  return VyrNarrowStrips(contacts).Close();
+}
+
+bool LayAlongTips(VyrContacts& contacts) {
+  return VyrPieceCutter(contacts).LayAlongTips();
+}
+
+// ---- LinkPieces
+
+bool DropSmall(VyrContacts& contacts) {
+  VyrPieceSifter sifter(contacts);
+  sifter.DropShort();
+  sifter.DropCrumbs();
+  return false;
+}
+
+// What leads along a joint may pass where another piece ends on it.
+bool FollowGaps(VyrContacts& contacts) {
+  VyrPieceUniter(contacts).Run();
+  VyrJointFollower(contacts).FollowGaps();
+  return contacts.operands.HasGaps();
 }
 
 // What ends apart, beside a gap or a place where others cross, goes on from there.
-void LinkPieces(VyrContacts& contacts) {
-  VyrPieceSifter sifter(contacts);
-  VyrPieceUniter uniter(contacts);
-  sifter.DropShort();
-  sifter.DropCrumbs();
-  uniter.Run();
-  VyrJointFollower(contacts).FollowGaps();
-  // What leads along a joint may pass where another piece ends on it.
-  if (contacts.operands.HasGaps()) VyrPieceCutter(contacts).SplitAtNodes();
-  sifter.DropTouchesBeforeCrossings();
+bool LinkEnds(VyrContacts& contacts) {
+  VyrPieceSifter(contacts).DropTouchesBeforeCrossings();
   VyrOpenEnds(contacts).Link();
-  uniter.Run();
+  VyrPieceUniter(contacts).Run();
+  return false;
 }
 
-// What leads nowhere goes.
-void SiftPieces(VyrContacts& contacts, VyrContactFinder::Purpose purpose) {
-  VyrPieceSifter sifter(contacts);
-  sifter.DropOverlaps();
-  sifter.DropDeadEnds();
-  if (purpose == VyrContactFinder::Purpose::Section) sifter.DropReturns();
-  if (purpose == VyrContactFinder::Purpose::Cut) sifter.DropHangingOnRings();
-}
+// ---- LayEnds
 
-// Each end lies on all cells that meet there.
-void LayEnds(VyrContacts& contacts) {
-  VyrPieceCutter cutter(contacts);
+// What has come to a joint by that is cut where others end there.
+bool LayNodes(VyrContacts& contacts) {
   VyrThinWedges(contacts).EndAtNodes();
   VyrNodeLayer(contacts).LayBetweenCells();
-  // What has come to a joint by that is cut where others end there.
-  if (contacts.operands.HasGaps()) cutter.SplitAtNodes();
+  return contacts.operands.HasGaps();
+}
+
+bool EndOnAllCells(VyrContacts& contacts) {
   VyrOpenEnds(contacts).PartUpToBorders();
-  cutter.EndOnAllEdgesAlong();
+  VyrPieceCutter(contacts).EndOnAllEdgesAlong();
+  return false;
 }
 
 }  // namespace
 
-void VyrContactFinder::SettlePieces() {
-  contacts_.pieces.Settle();
-  CutPieces(contacts_);
-  LinkPieces(contacts_);
-  SiftPieces(contacts_, purpose_);
-  LayEnds(contacts_);
+void VyrContactFinder::CutPieces() {
+  RunSteps(contacts_, {LayAlongEdges, FollowEdgesBetweenEnds, CloseStrips, LayAlongTips});
 }
 
-bool VyrContactFinder::FindBetweenFlatFaces() {
-  const VyrContactOperands::Operand &a = contacts_.operands[0], &b = contacts_.operands[1];
-  if (a.shells.empty() || b.shells.empty() || !a.senses.empty() || !b.senses.empty()) return false;
-  if (!a.shells.front()->IsPolyhedral() && !b.shells.front()->IsPolyhedral()) return false;
-  VyrFlatContacts flat(contacts_.resolution);
-  if (!flat.Run({a.faces, a.faceTree, a.edges}, {b.faces, b.faceTree, b.edges})) return false;
-  const VyrFlatNodes& places = flat.GetNodes();
-  VyrContactNodes& nodes = contacts_.nodes;
-  for (int i = 0; i < places.Size(); ++i) {
-    nodes.AddApart(places[i].point, places.GetSide(i, 0), places.GetSide(i, 1));
-    nodes[i].main = places.GetMain(i) == i ? -1 : places.GetMain(i);
-    for (const int k : {0, 1}) {
-      for (VyrVertex* const twin : places.GetTwins(i, k)) nodes[i].passes.emplace_back().vertex = twin;
-      for (const VyrContactSide& side : places.GetFurtherSides(i, k)) nodes[i].passes.push_back(side);
-    }
-  }
-  for (const VyrFlatContacts::Piece& piece : flat.GetPieces()) {
-    if (!AddFlatPiece(flat, piece) || !piece.isRim) continue;
-    VyrFace *const first = flat.GetFace(0, piece), *const second = flat.GetFace(1, piece);
-    VyrLayFaceOn(first, second);
-    contacts_.pieces.NoteRim(*first, *second, static_cast<int>(contacts_.pieces.size()) - 1);
-  }
-  return true;
+void VyrContactFinder::LinkPieces() {
+  RunSteps(contacts_, {DropSmall, FollowGaps, LinkEnds});
 }
 
-bool VyrContactFinder::AddFlatPiece(const VyrFlatContacts& flat, const VyrFlatContacts::Piece& found) {
-  VyrGeoFactory* const factory = into_->GetFactory();
-  VyrContactPiece piece{nullptr, 0, 0, {found.nodes[0], found.nodes[1]}, {}, {}};
-  VyrListPtrVyrCurve curves;
-  for (const int k : {0, 1}) {
-    const VyrListPtrVyrCell supports = flat.GetSupports(k, found);
-    VyrListPtrVyrCell faces;
-    piece.supports[k] = supports[1];
-    for (VyrCell* const support : supports) {
-      support->GetDimension() == 1 ? support->GetBoundedCells(nullptr, faces) : faces.Append(support);
-    }
-    VyrFewList<const VyrSurface*, 2> known;
-    for (VyrCell* const face : faces) {
-      VyrSurface* const surface = static_cast<VyrFace*>(face)->GetSurface();
-      if (std::ranges::find(known, surface) != known.end()) continue;
-      known.push_back(surface);
-      VyrSurParam ends[2];
-      for (const int end : {0, 1}) surface->GetParam(flat.GetNodes().GetPointOn(found.nodes[end], k), ends[end]);
-      VyrPLine* const pcurve = factory->CreatePLine(surface, ends[0], ends[1]);
-      if (!pcurve) return false;
-      if (!piece.pcurves[k]) piece.pcurves[k] = pcurve;
-      curves.Append(pcurve);
-    }
-    for (int i = 2; i <= supports.Size(); ++i) {
-      if (supports[i]->GetDimension() == 1) {
-        piece.along[k].push_back(supports[i]);
-      } else {
-        piece.others[k].push_back({static_cast<VyrFace*>(supports[i]), nullptr, {}});
-      }
-    }
-  }
-  piece.curve = factory->CreateEdgeCurve(curves);
-  if (!piece.curve) return false;
-  const VyrCrvLimits limits = piece.curve->GetLimits();
-  piece.from = limits.GetLow().GetParam();
-  piece.to = limits.GetHigh().GetParam();
-  contacts_.pieces.Append(piece);
-  return true;
+void VyrContactFinder::SiftPieces() {
+  VyrPieceSifter sifter(contacts_);
+  sifter.DropOverlaps();
+  sifter.DropDeadEnds();
+  if (purpose_ == Purpose::Section) sifter.DropReturns();
+  if (purpose_ == Purpose::Cut) sifter.DropHangingOnRings();
+}
+
+void VyrContactFinder::LayEnds() {
+  RunSteps(contacts_, {LayNodes, EndOnAllCells});
 }
 
 bool VyrContactFinder::FillBody() {
