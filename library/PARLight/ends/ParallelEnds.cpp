@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "ParallelChecks.h"
-#include "ParallelImages.h"
 #include "ParallelJunction.h"
 #include "PrimitiveFactories.h"
 #include "SaveForDebug.h"
@@ -12,8 +11,6 @@
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrDomainBorders.h"
-#include "VyrDomainsOf.h"
-#include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
@@ -21,7 +18,6 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
-#include "VyrKroJournalList.h"
 #include "VyrMathBox.h"
 #include "VyrParallelRun.h"
 #include "VyrPlane.h"
@@ -29,7 +25,6 @@
 #include "VyrScratch.h"
 #include "VyrShellGaps.h"
 #include "VyrTopDistanceTool.h"
-#include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 #include "VyrWireTopOp.h"

@@ -42,25 +42,6 @@ bool IsBorderUndecided(const VyrG1Parallel& parallel) {
   return false;
 }
 
-// Codes and positions follow wires that were taken out.
-void FollowDropped(const VyrRawCollint& dropped, VyrG1Parallel& parallel) {
-  const auto isDropped = [&](int wire) { return std::find(dropped.begin(), dropped.end(), wire) != dropped.end(); };
-  const int count = static_cast<int>(parallel.startCodes.size());
-  for (int* const position : {&parallel.start, &parallel.end}) {
-    if (!*position) continue;
-    int now = 1;
-    for (int wire = 1; wire < std::abs(*position); ++wire) now += !isDropped(wire);
-    *position = *position < 0 ? -now : now;
-  }
-  for (int wire = count; wire >= 1; --wire) {
-    if (!isDropped(wire)) continue;
-    parallel.startCodes.erase(parallel.startCodes.begin() + wire - 1);
-    parallel.endCodes.erase(parallel.endCodes.begin() + wire - 1);
-  }
-  const int left = static_cast<int>(parallel.startCodes.size());
-  for (int* const position : {&parallel.start, &parallel.end}) *position = std::clamp(*position, -left, left);
-}
-
 VyrListPtrVyrGeometry ListForDebug(const VyrParallelRun& run) {
   VyrListPtrVyrGeometry objects{run.support};
   for (const VyrG1Parallel& parallel : run.parallels) objects.Append(parallel.raw);
@@ -96,7 +77,7 @@ void FindEndsOfGuide(VyrParallelRun& run, VyrG1Parallel& parallel, VyrWireTopOp&
   if (run.distanceTool->MeasuresInSpace() && run.IsAtLevel(VyrKroVersionLevel_Parallel_SuppressInvalidDomain) &&
       invalid.Size() && SuppressInvalidDomains(run, parallel.raw, invalid, run.journal.get())) {
     found = FreeEnds::Explained;
-    FollowDropped(invalid, parallel);
+    parallel.ForgetWires(invalid);
   }
   run.isBroken |= found != FreeEnds::Explained;
   EnsureExtremityCoherence(run, parallel, isAlone, found, origins);

@@ -16,7 +16,6 @@
 #include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrFace.h"
-#include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalItem.h"

@@ -1,5 +1,8 @@
 #include "VyrParallelRun.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "ParallelChecks.h"
 #include "TrimParallel.h"
 #include "VyrBody.h"
@@ -16,6 +19,67 @@ bool ParallelTask::IsForcedOrAtLevel(int level) const {
 VyrDomain* WorkingWire::GetWire() const {
   return body->GetDomain(1);
 }
+
+// ---- Wires of a raw parallel
+
+void VyrG1Parallel::AddWire(VyrDomain* wire, int startCode, int endCode) {
+  raw->AddDomain(wire, 3);
+  startCodes.push_back(startCode);
+  endCodes.push_back(endCode);
+}
+
+namespace {
+
+// The code leaves its place, for the last one when the wire has a successor.
+void MoveCode(std::vector<int>& codes, int position, bool keeps) {
+  const auto at = codes.begin() + position - 1;
+  std::rotate(at, at + 1, codes.end());
+  if (!keeps) codes.pop_back();
+}
+
+}  // namespace
+
+void VyrG1Parallel::ReplaceWire(int position, VyrDomain* wire) {
+  VyrDomain* const old = raw->GetDomain(position);
+  if (wire == old) {
+    raw->RemoveDomain(old);
+    raw->AddDomain(wire, 3);
+  } else {
+    if (wire) raw->AddDomain(wire, 3);
+    raw->RemoveDomain(old, 1);
+  }
+  MoveCode(startCodes, position, wire != nullptr);
+  MoveCode(endCodes, position, wire != nullptr);
+  const int last = raw->GetNbDomains();
+  for (int* const index : {&start, &end}) {
+    const int sign = *index < 0 ? -1 : 1, at = std::abs(*index);
+    if (at == position) {
+      *index = wire ? sign * last : 0;
+    } else if (at > position) {
+      *index -= sign;
+    }
+  }
+}
+
+void VyrG1Parallel::ForgetWires(const VyrRawCollint& dropped) {
+  const auto isDropped = [&](int wire) { return std::find(dropped.begin(), dropped.end(), wire) != dropped.end(); };
+  const int count = static_cast<int>(startCodes.size());
+  for (int* const position : {&start, &end}) {
+    if (!*position) continue;
+    int now = 1;
+    for (int wire = 1; wire < std::abs(*position); ++wire) now += !isDropped(wire);
+    *position = *position < 0 ? -now : now;
+  }
+  for (int wire = count; wire >= 1; --wire) {
+    if (!isDropped(wire)) continue;
+    startCodes.erase(startCodes.begin() + wire - 1);
+    endCodes.erase(endCodes.begin() + wire - 1);
+  }
+  const int left = static_cast<int>(startCodes.size());
+  for (int* const position : {&start, &end}) *position = std::clamp(*position, -left, left);
+}
+
+// ---- Run
 
 VyrParallelRun::VyrParallelRun(const ParallelTask& task, bool isReported)
     : ParallelTask(task), cornerKind(extrapolationTool->GetExtrapInfo()) {

@@ -4,8 +4,8 @@
 //                       *guide*.
 //   ComputeG1Parallels  `ribs`: offsets each guide by itself: *ribs* lead over the faces, edges that run against the
 //                       guide, as behind a centre of curvature, are *twisted* and bridged (TwistBridge).
-//   JoinParallels       `corners`: fills the corners that open, with arcs or with tangents up to where they meet. The
-//                       *extrapolation tool* does it, and so tells round corners from sharp ones.
+//   JoinParallels       `corners`: fills the corners that open (CornerFilling), with arcs or with tangents up to where
+//                       they meet. The *extrapolation tool* does it, and so tells round corners from sharp ones.
 //   RelimitParallels    `cuts`: cuts all of them against one another and drops what lies in *matter*, the band between
 //                       the wire and the wanted distance.
 //   JudgeParallels      `cuts`: looks for what is missing or too near in what is left.
@@ -53,7 +53,6 @@
 #include "VyrParallelRun.h"
 #include "VyrRemoveLocated.h"
 #include "VyrScratch.h"
-#include "VyrSimplifyParallelTool.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSubdBooleanCleaner.h"
 #include "VyrTopDistanceTool.h"
