@@ -23,7 +23,6 @@
 #include "VyrShellGaps.h"
 #include "VyrVariableParallelLaw.h"
 #include "VyrVertex.h"
-#include "VyrWire.h"
 
 namespace {
 
@@ -232,7 +231,7 @@ double VyrWireAnalysis::GetOffset(const VyrLaw* law, int position, const VyrCrvP
 }
 
 const VyrLaw* VyrWireAnalysis::GetMapping(int position) const {
-  if (isMapped_ && !variableLaw_) variableLaw_ = MakeMappings(wire_, mappingMode_, configuration_.get());
+  if (isMapped_ && !variableLaw_) variableLaw_ = MakeMappings(wire_.get(), mappingMode_, configuration_.get());
   return variableLaw_ ? variableLaw_->GetOneMappingLaw(position - 1) : nullptr;
 }
 
@@ -340,6 +339,6 @@ VyrBody* VyrWireAnalysis::ExtractG1WireFromEdge(VyrGeoFactory* factory, VyrEdge*
 VyrBody* VyrWireAnalysis::ExtractG2WireFromEdge(VyrGeoFactory* factory, VyrEdge* edge, double threshold) {
   RequireThreshold(threshold);
   VyrBody* const result = Extract(factory, edge, wire_->GetTolerance().GetSharpnessAngle(), threshold);
-  SaveForDebug("ExtractG2_Result", {wire_, result});
+  SaveForDebug("ExtractG2_Result", {wire_.get(), result});
   return result;
 }

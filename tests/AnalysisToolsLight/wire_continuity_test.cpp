@@ -9,6 +9,7 @@
 #include "VyrErrors.h"
 #include "VyrHybBoundary.h"
 #include "VyrInterpolatedLaw.h"
+#include "VyrKroRunScope.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrSelectCurveTool.h"
@@ -90,6 +91,14 @@ TEST_F(WireContinuity, IsToldInTangentAndCurvature) {
   }
   // Nearly the same curvature will do when less is asked.
   EXPECT_EQ(VyrWireAnalysis(WireOf(cases[6].body), nullptr, 1, level_).IsG2(0.8), 1);
+}
+
+TEST_F(WireContinuity, IsToldOfAWireThatHasGone) {
+  VyrBody* const body = MakePolyline(*factory_, {{0, 0, 0}, {4, 0, 0}, {8, 5, 0}});
+  VyrWireAnalysis analysis(WireOf(body), nullptr, 1, level_);
+  factory_->Remove(body);
+  for (int i = 0; i < 3; ++i) VyrKroRunScope anyOtherRun;
+  EXPECT_EQ(analysis.IsG1(0.5 * kDegree), 0);
 }
 
 // A small break opens a gap when the wire is offset far enough.
