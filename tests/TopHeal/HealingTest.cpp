@@ -593,6 +593,22 @@ TEST_F(HealingTest, BordersBesideAPoleAreMeshed) {
   }
 }
 
+// Steps in a smooth face stay, and are told also when corners are left alone.
+TEST_F(HealingTest, TellsTheStepsOfABall) {
+  VyrListPtrVyrBody halves = TakeApart(Keep(MakeSphere(*factory_, VyrMathAxis(), 5)));
+  halves[1] = Keep(MakeMoved(halves[1], VyrMathTransformation({}, {0.01, 0, 0})));
+  VyrBody* const joined = Join(halves, 0.05);
+  for (const bool healsEdgesOnly : {false, true}) {
+    const std::unique_ptr<VyrTopHealOperator> healing(
+        VyrCreateTopHealOperator(factory_, &data_, joined, ShellOf(joined)));
+    healing->SetGlobalHealing(1);
+    if (healsEdgesOnly) healing->SetHealEdgesOnly();
+    healing->Run();
+    EXPECT_GT(GetLargestGap(Check(healing->GetResult())), 0.005);
+    EXPECT_EQ(healing->GetNbResidualGapEdges(), 2) << healsEdgesOnly;
+  }
+}
+
 // Halves of a cone's side 0.0009 apart, their apexes 0.002: the edges end where they lie side by side.
 TEST_F(HealingTest, HalvesOfAConeKeepTheirEndsAtTheApex) {
   VyrListPtrVyrBody sheets = TakeApart(Keep(MakeCone(*factory_, VyrMathAxis(), 5, 10)));

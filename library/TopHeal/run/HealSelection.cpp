@@ -368,8 +368,8 @@ void HealSelection::SelectEdge(VyrTopHealEdge* edge, int& nbIncurable) {
     VyrKroOutput::GetOut() << "\nTrou incurable " << (isJudgedByEnds ? "[cas locsmooth] " : "")
                            << "detecte pour l'edge : " << cell->GetTag();
   }
-  if (options_.sasMode && byTangentGaps && options_.genHealMode && !options_.sketcherMode)
-    chosen_.incurableEdges.Append(cell);
+  const bool isTold = !options_.sasMode || (byTangentGaps && options_.genHealMode);
+  if (isTold && !options_.sketcherMode) chosen_.incurableEdges.Append(cell);
 }
 
 void HealSelection::TriggerFilterForHEdg(VyrTopHealEdge* edge, unsigned char& leftOut, unsigned char& byTangentGaps) {

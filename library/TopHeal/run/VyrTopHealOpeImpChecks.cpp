@@ -222,7 +222,7 @@ const std::vector<VyrTopHealOpeImp::EdgeGap>& VyrTopHealOpeImp::GetResidualGaps(
   if (residualGaps_) return *residualGaps_;
   RequireResult();
   VyrListPtrVyrEdge cells = chosen_.scarEdges;
-  if (options_.genHealMode) cells.Append(chosen_.incurableEdges);
+  cells.Append(chosen_.incurableEdges);
   cells.Append(chosen_.kept.edges);
   cells.Append(crossingEdges_);
   // An edge that follows a healed vertex may get a gap that it did not have.
