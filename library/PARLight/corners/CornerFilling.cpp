@@ -116,10 +116,10 @@ bool FillByTool(VyrParallelRun& run, CornerGap& gap, VyrExtrapolParallelTool& to
 // Where the distance varies or the shell has a gap, parallels may end short of each other inside a corner too. No arc
 // fits there.
 bool FillInsideCorner(VyrParallelRun& run, CornerGap& gap) {
+  if (run.extrapolationTool->GetExtrapInfo() != VyrExtrapolCorner || gap.hasJump) return false;
   const bool mayEndShort =
       run.Varies() || VyrGetGapUnder(GetJunctionVertex(gap.from.guide, 0), run.support) > run.resolution;
-  if (run.extrapolationTool->GetExtrapInfo() != VyrExtrapolCorner || gap.hasJump || !mayEndShort || !gap.AreApart(run))
-    return false;
+  if (!mayEndShort || !gap.AreApart(run)) return false;
   VyrTopData silent(run.configuration);
   const std::unique_ptr<VyrExtrapolParallelTool> sharp(
       CreateExtrapolParallelTool(run.factory, &silent, run.distanceTool, run.support, VyrExtrapolTangency));

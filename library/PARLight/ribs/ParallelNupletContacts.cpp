@@ -5,7 +5,6 @@
 #include "EvalAndDebug.h"
 #include "GapCoupling.h"
 #include "ParallelNuplets.h"
-#include "ParallelSupports.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -70,7 +69,8 @@ bool PutOnSupport(const VyrTopRibSupport& support, int number, const VyrSupConta
   auto* const edge = VyrAs<VyrEdge>(support.GetSuppCell());
   if (!edge) return true;
   auto* const link = VyrAs<VyrVertex>(contact.GetLinkCell());
-  const VyrPointOnEdgeCurve* point = number == kShell && link ? nullptr : TopologicalBasic::GetGeometryOn(vertex, edge);
+  const VyrPointOnEdgeCurve* point =
+      number == kRolling && link ? nullptr : TopologicalBasic::GetGeometryOn(vertex, edge);
   // A track's own end vertex knows the edge that it comes from, the vertex behind it knows the next one too.
   if (!point && link) point = TopologicalBasic::GetGeometryOn(link, edge);
   // Its own parameter may be one of a neighbour on the same line.
@@ -83,7 +83,7 @@ bool VyrParallelNuplet::ComputeInitAndExitData(int direction) {
   auto* const tool = static_cast<VyrParallelTool*>(GetTool());
   VyrTopRibMacroTool* const macroTool = tool ? tool->GetMacroTool() : nullptr;
   if (!macroTool) return false;
-  VyrCell* const guide = GetSupp(kWire)->GetSuppCell();
+  VyrCell* const guide = GetSupp(kGuide)->GetSuppCell();
   auto* const previous = static_cast<VyrParallelNuplet*>(tool->GetPrevNuplet());
   if (previous && static_cast<VyrParallelGeoNuplet*>(previous->GetGeoNuplet())->IsEndOfGap()) {
     VyrKroOutput::GetOut() << "KPW: Wrong JE: ReportInit avoided\n";
@@ -92,13 +92,13 @@ bool VyrParallelNuplet::ComputeInitAndExitData(int direction) {
   if (guide && guide->GetDimension() == 1) {
     VyrTopDistanceTool* const distanceTool = GetDistanceTool(*macroTool);
     if (VyrIsMissing({distanceTool})) return false;
-    distanceTool->SetShellBody(macroTool->GetSupportBody(kShell));
+    distanceTool->SetShellBody(macroTool->GetSupportBody(kRolling));
   }
 
   for (int k = 0; k <= tool->GetNbExitContact(); ++k) {
     if (!PrepareContact(k, direction)) return false;
   }
-  if (ReadGeoNuplet() || GetSupp(kShell)->GetDimension() != 1) return true;
+  if (ReadGeoNuplet() || GetSupp(kRolling)->GetDimension() != 1) return true;
   try {
     return CoupleAcrossGap(direction);
   } catch (const VyrError&) {
@@ -115,7 +115,7 @@ bool VyrParallelNuplet::PrepareContact(int k, int direction) {
   int seamSupport = 0, sharing = 0;
   const VyrVertex* shared = nullptr;
   VyrXParam params[2];
-  for (int j = kWire; isFound && j <= kShell; ++j) {
+  for (int j = kGuide; isFound && j <= kRolling; ++j) {
     const VyrTopRibSupport& support = *GetSupp(j);
     const VyrSupContact& contact = contacts[j - 1];
     if (!support.HasSuppCell() || !contact.GetEndVertex()) {
@@ -145,22 +145,22 @@ bool VyrParallelNuplet::PrepareContact(int k, int direction) {
   bool isReported = false;
   if (isFound && !ReadGeoNuplet() && mayReport) {
     const auto isOnEdge = [&](int j) { return (contacts[j - 1].GetContactType() & VyrSupContact::kOnLink) != 0; };
-    int first = isOnEdge(kWire) ? kWire : isOnEdge(kShell) ? kShell : 0, second = 0;
-    if (isOnEdge(kWire) && isOnEdge(kShell)) {
-      const VyrSupContact& onGuide = contacts[kWire - 1];
-      first = onGuide.GetLinkCell() == onGuide.GetEndVertex() ? kWire : kShell;
-      second = kWire + kShell - first;
+    int first = isOnEdge(kGuide) ? kGuide : isOnEdge(kRolling) ? kRolling : 0, second = 0;
+    if (isOnEdge(kGuide) && isOnEdge(kRolling)) {
+      const VyrSupContact& onGuide = contacts[kGuide - 1];
+      first = onGuide.GetLinkCell() == onGuide.GetEndVertex() ? kGuide : kRolling;
+      second = kGuide + kRolling - first;
     }
     for (const int support : {first, second}) {
       if (!support || isReported) continue;
       VyrTopRibSupport* created = nullptr;
-      isReported = ReportOnNextByEdge(support, kWire + kShell - support, seamSupport, contacts.data(), params,
+      isReported = ReportOnNextByEdge(support, kGuide + kRolling - support, seamSupport, contacts.data(), params,
                                       tool.GetConnectTool(0), static_cast<short>(direction), created);
       const std::unique_ptr<VyrTopRibSupport> owned(created);
       VyrTopRibNupletCand* const candidates = created ? tool.GetCandidates(direction) : nullptr;
       if (candidates) candidates->ResetToPrevCandidate();
     }
-    for (int j = kWire; j <= kShell; ++j) *tool.GetContactXParam(k, j) = params[j - 1];
+    for (int j = kGuide; j <= kRolling; ++j) *tool.GetContactXParam(k, j) = params[j - 1];
   }
   tool.SetMathQuality(k, isReported);
   return true;
@@ -181,10 +181,10 @@ struct Crossing {
 
 Crossing StartInGap(const VyrTopRibNuplet& nuplet) {
   Crossing crossing;
-  crossing.guide = VyrAs<VyrEdge>(GetSupportCell(nuplet, kWire));
-  crossing.rolling = VyrAs<VyrEdge>(GetSupportCell(nuplet, kShell));
+  crossing.guide = VyrAs<VyrEdge>(GetSupportCell(nuplet, kGuide));
+  crossing.rolling = VyrAs<VyrEdge>(GetSupportCell(nuplet, kRolling));
   short inWire = 1;
-  nuplet.GetMacroTool()->GetSupportDomain(kWire)->GetPosition(crossing.guide, &inWire);
+  nuplet.GetMacroTool()->GetSupportDomain(kGuide)->GetPosition(crossing.guide, &inWire);
   VyrPointOnEdgeCurve *start = nullptr, *end = nullptr;
   if (crossing.guide) crossing.guide->GetEndPoints(start, end);
   crossing.onGuide = inWire == -1 ? end : start;
@@ -194,14 +194,14 @@ Crossing StartInGap(const VyrTopRibNuplet& nuplet) {
 std::optional<Crossing> ArriveInGap(VyrParallelNuplet& nuplet, int direction) {
   std::array<VyrSupContact, 2> contacts;
   if (!static_cast<VyrParallelTool&>(*nuplet.GetTool()).GetContacts(0, direction, &nuplet, contacts.data())) return {};
-  const VyrSupContact &onWire = contacts[kWire - 1], &onShell = contacts[kShell - 1];
+  const VyrSupContact &onWire = contacts[kGuide - 1], &onShell = contacts[kRolling - 1];
   Crossing crossing;
   crossing.from = VyrAs<VyrFace>(onShell.GetBaseCell());
   auto* const link = VyrAs<VyrEdge>(onShell.GetLinkCell());
-  crossing.rolling = link && crossing.from ? link : VyrAs<VyrEdge>(GetSupportCell(nuplet, kShell));
+  crossing.rolling = link && crossing.from ? link : VyrAs<VyrEdge>(GetSupportCell(nuplet, kRolling));
   crossing.guide = VyrAs<VyrEdge>(onWire.GetBaseCell());
   VyrVertex* onWireVertex = onWire.GetEndVertex();
-  auto* const ownGuide = VyrAs<VyrEdge>(GetSupportCell(nuplet, kWire));
+  auto* const ownGuide = VyrAs<VyrEdge>(GetSupportCell(nuplet, kGuide));
   auto* const between = VyrAs<VyrVertex>(onWire.GetLinkCell());
   if (ownGuide != crossing.guide && between && VyrAs<VyrEdge>(onShell.GetBaseCell())) {
     // It stays in the gap while its guide passes on to the next edge.
@@ -238,9 +238,9 @@ std::unique_ptr<VyrCouplingParallel> Couple(const Crossing& crossing, VyrParalle
 
   // The side as the support's own normal and the guide's own sense tell it.
   short inWire = 1, onCurve = 1, inShell = 1;
-  const int rank = macroTool.GetSupportDomain(kWire)->GetPosition(crossing.guide, &inWire);
+  const int rank = macroTool.GetSupportDomain(kGuide)->GetPosition(crossing.guide, &inWire);
   const VyrEdgeCurve* const guideCurve = crossing.guide->GetCurve(&onCurve);
-  macroTool.GetSupportDomain(kShell)->GetPosition(support, &inShell);
+  macroTool.GetSupportDomain(kRolling)->GetPosition(support, &inShell);
   VyrIPGMConnectTool* const connectTool = tool.GetConnectTool(rank);
   if (!connectTool || connectTool->GetType() != VyrIPGMConnectTool::kParallel) return nullptr;
   connectTool->SetSide(tool.GetSide() * inWire * onCurve * inShell * support->GetGeometryOrientation());
@@ -308,13 +308,13 @@ bool VyrParallelNuplet::CoupleAcrossGap(int direction) {
   if (!GetOtherBoundingFace(crossing->rolling, &crossing->from, crossing->to)) return false;
 
   short inWire = 1, onCurve = 1;
-  macroTool.GetSupportDomain(kWire)->GetPosition(crossing->guide, &inWire);
+  macroTool.GetSupportDomain(kGuide)->GetPosition(crossing->guide, &inWire);
   crossing->guide->GetCurve(&onCurve);
   const int sense = isInitialisation ? inWire * onCurve : GetOrientation() * direction;
   const std::unique_ptr<VyrCouplingParallel> coupling = Couple(*crossing, tool, sense);
   if (!coupling) return false;
 
-  VyrBody* const shell = macroTool.GetSupportBody(kShell);
+  VyrBody* const shell = macroTool.GetSupportBody(kRolling);
   const VyrRef<VyrTopRibGeoNuplet> owned(CreateGeoNuplet(nullptr));
   if (VyrIsMissing({owned.get()})) return false;
   auto& solution = static_cast<VyrParallelGeoNuplet&>(*owned);

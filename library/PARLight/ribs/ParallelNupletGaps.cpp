@@ -2,7 +2,7 @@
 #include <cmath>
 #include <vector>
 
-#include "ParallelSupports.h"
+#include "ParallelNuplets.h"
 #include "TrackParams.h"
 #include "VyrCompositeLaw.h"
 #include "VyrDistanceMinPtCrv.h"
@@ -59,22 +59,22 @@ bool VyrParallelNuplet::GetGapMax(int side, double& gap) {
     return nuplet.reportedByEdge_ || nuplet.supportCandidateAdded_;
   };
   const auto* const previous = static_cast<VyrParallelNuplet*>(tool->GetPrevNuplet());
-  if (isNearGap(*this) || GetSupp(kShell)->GetDimension() == 1 || (previous && isNearGap(*previous))) {
+  if (isNearGap(*this) || GetSupp(kRolling)->GetDimension() == 1 || (previous && isNearGap(*previous))) {
     return VyrTopRibNuplet::GetGapMax(side, gap);
   }
 
   VyrTopDistanceTool* const distanceTool = GetDistanceTool(*this);
-  auto* const guide = VyrAs<VyrEdge>(GetSupp(kWire)->GetSuppCell());
-  const VyrPointOnEdgeCurve* const end = GetEndPointOnEdgeCurve(side, kWire);
+  auto* const guide = VyrAs<VyrEdge>(GetSupp(kGuide)->GetSuppCell());
+  const VyrPointOnEdgeCurve* const end = GetEndPointOnEdgeCurve(side, kGuide);
   bool isMeasured = false;
   if (distanceTool && distanceTool->MeasuresInSpace()) {
-    for (const int support : {kWire, kShell}) {
+    for (const int support : {kGuide, kRolling}) {
       double distance = 0, sine = 0;
       // Where its faces fold the shell has no gap.
-      const int mode = support == kWire ? kPointAndDirection : kPoint;
+      const int mode = support == kGuide ? kPointAndDirection : kPoint;
       if (!VyrTopRibNuplet::GetGapMax(side, support, mode, distance, sine, nullptr, nullptr)) continue;
       isMeasured = true;
-      if (support == kWire && guide && end) {
+      if (support == kGuide && guide && end) {
         distance += std::asin(std::min(sine, 1.0)) * std::abs(GetLocalRadius(guide, end->GetParam()));
       }
       gap = std::max(gap, distance);
@@ -88,13 +88,13 @@ bool VyrParallelNuplet::GetGapMax(int side, double& gap) {
   if (distanceTool && distanceTool->IsOfLibrary()) distanceTool->GetComputeParallelTolerance(tolerance);
   gap = std::max(gap, tolerance);
   VyrSupContact contact;
-  GetSupContact(side, VyrTopRibPropagationNormal, kShell, &contact);
+  GetSupContact(side, VyrTopRibPropagationNormal, kRolling, &contact);
   gap *= contact.EvalObliqueness();
 
-  const auto* const track = VyrAs<VyrEdge>(GetTrack(kWire));
-  if (!GetTrack(kWire)) return VyrKronull(), false;
+  const auto* const track = VyrAs<VyrEdge>(GetTrack(kGuide));
+  if (!GetTrack(kGuide)) return VyrKronull(), false;
   if (!track) return isMeasured;
-  const VyrPointOnEdgeCurve* const otherEnd = GetEndPointOnEdgeCurve(-side, kWire);
+  const VyrPointOnEdgeCurve* const otherEnd = GetEndPointOnEdgeCurve(-side, kGuide);
   if (!end || !otherEnd) return false;
   VyrEdgeCurve* const curve = track->GetCurve();
   VyrCrvParam at, middle;
@@ -170,8 +170,8 @@ bool VyrParallelNuplet::IncludeContact(int side, int contact, VyrSupContact* con
   if (!own) return false;
   const std::vector<VyrParallelGeoNuplet*> chain = GetChain(own);
   if (chain.size() > 1) {
-    VyrXParam* const places[2] = {GetTool()->GetContactXParam(contact, kWire),
-                                  GetTool()->GetContactXParam(contact, kShell)};
+    VyrXParam* const places[2] = {GetTool()->GetContactXParam(contact, kGuide),
+                                  GetTool()->GetContactXParam(contact, kRolling)};
     const double resolution = GetFactory()->GetResolution();
     const auto measure = [&](VyrParallelGeoNuplet* solution) {
       return MeasureFit(*solution, places, GetFactory(), GetSoftwareConfiguration(), tolerance);
@@ -195,13 +195,13 @@ void VyrParallelNuplet::Deform(int side, const VyrSurParam& newEnd, VyrMathVecto
   const int along = solution->GetCommonTrackOrientation() == -1 ? -1 : 1;
   VyrCrvParam end;
   VyrCurve* on = nullptr;
-  if (!GetEndParam(side, kShell, end, &on)) return VyrKronull();
+  if (!GetEndParam(side, kRolling, end, &on)) return VyrKronull();
   VyrMathVector2D turned;
   if (tangent) turned = along == -1 ? -*tangent : *tangent;
   solution->DeformEnd(along * side, end, newEnd, tangent ? &turned : nullptr);
 
   // The track follows the solution's new curve, with its vertices.
-  auto* const track = VyrAs<VyrEdge>(GetTrack(kShell));
+  auto* const track = VyrAs<VyrEdge>(GetTrack(kRolling));
   auto* const curve = VyrAs<VyrEdgeCurve>(solution->GetTrack(1));
   if (!track || !curve || curve == track->GetCurve()) return;
   VyrPointOnEdgeCurve* ends[2] = {nullptr, nullptr};

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ParallelSupports.h"
+#include "ParallelNuplets.h"
 #include "TopologicalBasic.h"
 #include "VyrArrayOfNupletsLists.h"
 #include "VyrAs.h"
@@ -57,7 +57,7 @@ VyrTopDistanceTool* GetDistanceTool(VyrTopRibMacroTool& macroTool) {
 // The guide edge, its sense in the wire and the tool that knows its distance.
 struct Guide {
   Guide(VyrEdge* guideEdge, VyrTopRibMacroTool& macroTool, const VyrParallelTool& tool) : edge(guideEdge) {
-    rank = macroTool.GetSupportDomain(kWire)->GetPosition(edge, &inWire);
+    rank = macroTool.GetSupportDomain(kGuide)->GetPosition(edge, &inWire);
     connectTool = AsParallelTool(tool.GetConnectTool(rank));
   }
   VyrEdge* edge;
@@ -126,8 +126,8 @@ VyrConnect* VyrParallelNuplet::CreateOpConnect() {
   VyrParallelTool* const tool = GetParallelTool(*this);
   VyrTopRibMacroTool* const macroTool = tool ? tool->GetMacroTool() : nullptr;
   if (!macroTool) return nullptr;
-  VyrCell* const guideCell = GetSupp(kWire)->GetSuppCell();
-  auto* const face = VyrAs<VyrFace>(GetSupp(kShell)->GetSuppCell());
+  VyrCell* const guideCell = GetSupp(kGuide)->GetSuppCell();
+  auto* const face = VyrAs<VyrFace>(GetSupp(kRolling)->GetSuppCell());
   if (!guideCell || !face) return nullptr;
   if (auto* const vertex = VyrAs<VyrVertex>(guideCell)) return CreateConnectAroundVertex(*vertex, *face);
   auto* const edge = VyrAs<VyrEdge>(guideCell);
@@ -152,8 +152,8 @@ bool VyrParallelNuplet::ExtendGuide(VyrEdge& edge, VyrTopDistanceTool& distanceT
   VyrEdge* same = nullptr;
   VyrEdgeCurve* edgeCurve = nullptr;
   int orientation = 1;
-  GetSupp(kWire)->GetGeometry(configuration, same, edgeCurve, orientation, 0, limits, isExtended, &ratios[0],
-                              &ratios[1]);
+  GetSupp(kGuide)->GetGeometry(configuration, same, edgeCurve, orientation, 0, limits, isExtended, &ratios[0],
+                               &ratios[1]);
   curve = edgeCurve;
   if (curve && isExtended && distanceTool.IsOfLibrary()) distanceTool.ExpandMaps(&edge, limits);
   return isExtended;
@@ -172,8 +172,8 @@ struct ChosenCurve {
 ChosenCurve ChooseCurve(VyrEdge& edge, VyrTopRibMacroTool& macroTool, VyrTopDistanceTool& distanceTool,
                         VyrSoftwareConfiguration* configuration) {
   VyrTopData data(configuration, nullptr);
-  VyrSelectCurveParallelTool selector(edge.GetFactory(), &data, macroTool.GetSupportDomain(kWire),
-                                      macroTool.GetSupportBody(kShell), &distanceTool);
+  VyrSelectCurveParallelTool selector(edge.GetFactory(), &data, macroTool.GetSupportDomain(kGuide),
+                                      macroTool.GetSupportBody(kRolling), &distanceTool);
   ChosenCurve chosen;
   selector.GetCurveAndLimits(&edge, chosen.curve, chosen.sense, chosen.limits, chosen.support, chosen.supportSense);
   return chosen;
@@ -198,7 +198,7 @@ VyrConnect* VyrParallelNuplet::CreateConnectAlongEdge(VyrEdge& edge, VyrFace& fa
   VyrSurface* surface = nullptr;
   int onSurface = 1;
   VyrSurLimits surfaceLimits;
-  GetSupp(kShell)->GetGeometry(0, configuration, sameFace, surface, onSurface, surfaceLimits, false);
+  GetSupp(kRolling)->GetGeometry(0, configuration, sameFace, surface, onSurface, surfaceLimits, false);
   VyrMathBox box;
   if (!surface || !face.GetBoundingBox(box)) return nullptr;
   const bool isNear = VyrIsBoxIntersecting(curve, limits, box, GetGreatestDistance(*guide.connectTool));
@@ -222,7 +222,7 @@ VyrConnect* VyrParallelNuplet::CreateConnectAlongEdge(VyrEdge& edge, VyrFace& fa
     guide.connectTool->SetSupportSurface(chosen.support->GetSurface(), 1);
   }
   short inShell = 1;
-  macroTool.GetSupportDomain(kShell)->GetPosition(&face, &inShell);
+  macroTool.GetSupportDomain(kRolling)->GetPosition(&face, &inShell);
   const short sideOfFace = inShell * face.GetGeometryOrientation();
   if (macroTool.GetAsParallelMacroTool()->GetFlag()) {
     // On one plane the face itself tells the side.
@@ -247,7 +247,7 @@ VyrConnect* VyrParallelNuplet::CreateConnectAroundVertex(VyrVertex& vertex, VyrF
   VyrPoint* const point = vertex.GetPoint();
   if (VyrIsMissing({connectTool, point})) return nullptr;
   short inShell = 1;
-  macroTool.GetSupportDomain(kShell)->GetPosition(&face, &inShell);
+  macroTool.GetSupportDomain(kRolling)->GetPosition(&face, &inShell);
   connectSide_ = tool.GetSide() * inShell * face.GetGeometryOrientation();
   connectTool->SetSide(connectSide_);
   if (!MayReach(point->GetMathPoint(), face, *connectTool)) return nullptr;
@@ -266,19 +266,19 @@ VyrConnect* VyrParallelNuplet::CreateConnectAroundVertex(VyrVertex& vertex, VyrF
   VyrSurface* surface = nullptr;
   int orientation = 1;
   VyrSurLimits limits;
-  GetSupp(kShell)->GetGeometry(0, GetSoftwareConfiguration(), same, surface, orientation, limits, false);
+  GetSupp(kRolling)->GetGeometry(0, GetSoftwareConfiguration(), same, surface, orientation, limits, false);
   connect->SetLimits(limits);
   return connect;
 }
 
 VyrParallelGeoNuplet* VyrParallelNuplet::CreateGeoNuplet(VyrConnectSolution* result) {
   VyrTopRibMacroTool* const macroTool = GetMacroTool();
-  VyrCell* const guide = GetSupp(kWire)->GetSuppCell();
+  VyrCell* const guide = GetSupp(kGuide)->GetSuppCell();
   VyrGeoFactory* const factory = GetFactory();
   if (VyrIsMissing({macroTool, guide, factory})) return nullptr;
   if (auto* const edge = VyrAs<VyrEdge>(guide)) {
     short inWire = 1, onCurve = 1;
-    macroTool->GetSupportDomain(kWire)->GetPosition(edge, &inWire);
+    macroTool->GetSupportDomain(kGuide)->GetPosition(edge, &inWire);
     VyrEdgeCurve* const curve = edge->GetCurve(&onCurve);
     const int sense = result && result->RunsAgainstGuide() ? -1 : 1;
     return new VyrParallelGeoNuplet(result, factory, curve, inWire * onCurve * sense);
@@ -329,16 +329,16 @@ double VyrParallelNuplet::GetLocalRadius(VyrEdge* edge, const VyrCrvParam& param
 double VyrParallelNuplet::GetVertexGap(int side, double* adjustedGap) {
   if (adjustedGap) *adjustedGap = 0;
   const VyrTopRibMacroTool* const macroTool = GetMacroTool();
-  auto* const edge = VyrAs<VyrEdge>(GetSupp(kWire)->GetSuppCell());
+  auto* const edge = VyrAs<VyrEdge>(GetSupp(kGuide)->GetSuppCell());
   if (!macroTool || !edge) return 0;
-  const int sense = GetSupp(kWire)->GetOrientation();
+  const int sense = GetSupp(kGuide)->GetOrientation();
   VyrVertex* const vertex = side * sense < 0 ? edge->GetStartVertex() : edge->GetEndVertex();
   const VyrPointOnEdgeCurve* const onEdge = vertex ? TopologicalBasic::GetGeometryOn(vertex, edge) : nullptr;
   if (!onEdge) return 0;
   const VyrCrvParam at = onEdge->GetParam();
   const double radius = GetLocalRadius(edge, at);
 
-  const VyrDomain& wire = *macroTool->GetSupportDomain(kWire);
+  const VyrDomain& wire = *macroTool->GetSupportDomain(kGuide);
   short inWire = 1;
   const int rank = wire.GetPosition(edge, &inWire), nextRank = rank + (inWire * sense * side < 1 ? -1 : 1);
   if (nextRank < 1 || nextRank > wire.GetNbCells()) return 0;

@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "CreateBorder.h"
-#include "ParallelSupports.h"
+#include "ParallelNuplets.h"
 #include "TrackParams.h"
 #include "VyrBody.h"
 #include "VyrDomain.h"
@@ -50,20 +50,20 @@ bool GetPlaceOn(const VyrVertex& vertex, const VyrEdgeCurve* curve, VyrCrvParam&
 bool VyrParallelNuplet::CreateRawTracks(int direction, bool severalSolutions) {
   if (!VyrTopRibNuplet::CreateRawTracks(direction, severalSolutions)) return false;
   VyrParallelGeoNuplet* const solution = AsParallel(ReadGeoNuplet());
-  const VyrCell *const guide = GetTrack(kWire), *const parallel = GetTrack(kShell);
+  const VyrCell *const guide = GetTrack(kGuide), *const parallel = GetTrack(kRolling);
   if (guide && parallel && parallel->GetDimension() == 0) {
     const auto* const edge = VyrAs<const VyrEdge>(guide);
     if (!edge) return false;
     VyrCrvParam start, end;
     edge->GetEndParams(start, end);
     if (solution &&
-        solution->IsDegenerate(GetSoftwareConfiguration(), kWire - 1, start, end, GetFactory()->GetResolution())) {
+        solution->IsDegenerate(GetSoftwareConfiguration(), kGuide - 1, start, end, GetFactory()->GetResolution())) {
       return false;
     }
   }
   if (!solution || !solution->IsCoupled()) return true;
-  auto* const edge = VyrAs<VyrEdge>(GetTrack(kShell));
-  if (edge && GetSupp(kShell)->GetDimension() == 1 && edge->GetClosingMark() != kFillsGap) {
+  auto* const edge = VyrAs<VyrEdge>(GetTrack(kRolling));
+  if (edge && GetSupp(kRolling)->GetDimension() == 1 && edge->GetClosingMark() != kFillsGap) {
     VyrTopData data(GetSoftwareConfiguration(), nullptr);
     edge->SetClosingMark(&data, kFillsGap);
   }
@@ -73,17 +73,17 @@ bool VyrParallelNuplet::CreateRawTracks(int direction, bool severalSolutions) {
 VyrCell* VyrParallelNuplet::CreateRawTrack(int support) {
   VyrParallelGeoNuplet* const solution = AsParallel(ReadGeoNuplet());
   if (VyrIsMissing({solution})) return nullptr;
-  if (support != kWire) {
+  if (support != kGuide) {
     VyrCell* const track = VyrTopRibNuplet::CreateRawTrack(support);
     return track || !degenerateSolution_ ? track : GetEndVertex(-1, support);
   }
-  VyrCell* const guide = GetSupp(kWire)->GetSuppCell();
+  VyrCell* const guide = GetSupp(kGuide)->GetSuppCell();
   if (VyrIsMissing({guide})) return nullptr;
   auto* const edge = VyrAs<VyrEdge>(guide);
   VyrCell* const track = edge ? CreateGuideTrack(*edge, *solution) : guide;
   if (!track) return nullptr;
-  AddTrack(track, kWire, false);
-  for (const int side : {-1, 1}) AddEndVertex(side, nullptr, kWire);
+  AddTrack(track, kGuide, false);
+  for (const int side : {-1, 1}) AddEndVertex(side, nullptr, kGuide);
   return track;
 }
 
@@ -112,7 +112,7 @@ VyrEdge* VyrParallelNuplet::CreateGuideTrack(VyrEdge& guide, VyrParallelGeoNuple
     const VyrCrvParam* const known = solution.GetEndParam(0, side);
     params[end] = known ? PutOnCurve(*known, *curve) : VyrCrvParam();
     if (params[end].IsUnset()) params[end] = ownParams[end];
-    vertices[end] = GetVertexInNuplet(side * GetOrientation(), kWire);
+    vertices[end] = GetVertexInNuplet(side * GetOrientation(), kGuide);
     if (vertices[end] && GetPlaceOn(*vertices[end], curve, params[end])) continue;
     if (vertices[end]) continue;
     int unused = 0;
@@ -136,7 +136,7 @@ VyrEdge* VyrParallelNuplet::CreateGuideTrack(VyrEdge& guide, VyrParallelGeoNuple
 void VyrParallelNuplet::CutEdgeWithFace(VyrEdge* track, VyrCurve* curve, VyrFace* face, VyrListPtrVyrCell& cutCells,
                                         VyrRawCollint& solTypes, VyrLoop* loop, VyrListPtrVyrCell*, unsigned char*) {
   VyrTopRibNuplet::CutEdgeWithFace(track, curve, face, cutCells, solTypes, loop, nullptr, nullptr);
-  if (GetSupp(kWire)->GetDimension() != 0 || !pointsForConnect_ || cutCells.Size() < 3) return;
+  if (GetSupp(kGuide)->GetDimension() != 0 || !pointsForConnect_ || cutCells.Size() < 3) return;
   const VyrParallelMacroTool& macroTool = *GetMacroTool()->GetAsParallelMacroTool();
   VyrFace* const startFace = macroTool.GetFirstStartingFace();
   if (!startFace) return;
@@ -187,7 +187,7 @@ VyrCell* VyrParallelNuplet::SupportBrdrContact(int side, VyrTopRibSupport* suppo
   auto* const edge = VyrAs<VyrEdge>(support->GetSuppCell());
   if (!edge || !vertex) return nullptr;
   short inWire = 1;
-  GetMacroTool()->GetSupportDomain(kWire)->GetPosition(edge, &inWire);
+  GetMacroTool()->GetSupportDomain(kGuide)->GetPosition(edge, &inWire);
   const bool isAtStart = side * inWire == -1;
   VyrVertex *const here = isAtStart ? edge->GetStartVertex() : edge->GetEndVertex(), *const there =
                                                                                          isAtStart
@@ -195,8 +195,8 @@ VyrCell* VyrParallelNuplet::SupportBrdrContact(int side, VyrTopRibSupport* suppo
                                                                                              : edge->GetStartVertex();
 
   VyrParallelGeoNuplet* const solution = AsParallel(ReadGeoNuplet());
-  const bool isCoupled = i == kShell && solution && solution->IsCoupled();
-  const VyrCell* const track = GetTrack(isCoupled ? kShell : kWire);
+  const bool isCoupled = i == kRolling && solution && solution->IsCoupled();
+  const VyrCell* const track = GetTrack(isCoupled ? kRolling : kGuide);
   if (!track) return nullptr;
   const auto* const trackEdge = VyrAs<const VyrEdge>(track);
   const VyrEdgeCurve *const curve = edge->GetCurve(), *const on = trackEdge ? trackEdge->GetCurve() : curve;

@@ -4,7 +4,7 @@
 #include <memory>
 #include <ranges>
 
-#include "ParallelSupports.h"
+#include "ParallelNuplets.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCompositeLaw.h"
@@ -40,14 +40,14 @@ namespace {
 // Where faces overlap, a rib passes from one to the other somewhere in between, and a new nuplet reaches farther than
 // the rib's own. They are one piece all the same when its middle lies on a track of the rib, or over a gap from it.
 bool IsInOverlapWith(const VyrTopRib& rib, const VyrTopRibNuplet& nuplet) {
-  const auto* const track = VyrAs<VyrEdge>(nuplet.GetTrack(kShell));
-  const VyrCell* const guide = nuplet.GetSupp(kWire)->GetSuppCell();
+  const auto* const track = VyrAs<VyrEdge>(nuplet.GetTrack(kRolling));
+  const VyrCell* const guide = nuplet.GetSupp(kGuide)->GetSuppCell();
   if (!track) return false;
   const double resolution = track->GetTolerance().GetResolution();
   // Within the resolution faces overlap without a gap, and what hardly comes out beside the rib is a rest of it.
   constexpr double kRest = 5;  // in resolutions
   const double length = track->GetLength(), reach = length <= kRest * resolution ? resolution + length : resolution;
-  const auto* const face = VyrAs<VyrFace>(nuplet.GetSupp(kShell)->GetSuppCell());
+  const auto* const face = VyrAs<VyrFace>(nuplet.GetSupp(kRolling)->GetSuppCell());
   if (!face || (reach == resolution && VyrFaceBorder::Get(face)->GetGap() <= resolution)) return false;
   VyrCrvParam middle;
   middle.SetParam(0.5, track->GetLimits());
@@ -57,8 +57,8 @@ bool IsInOverlapWith(const VyrTopRib& rib, const VyrTopRibNuplet& nuplet) {
   const auto kept = std::views::iota(rib.GetStartOfRib(), rib.GetEndOfRib() + 1);
   return std::ranges::any_of(kept, [&](int position) {
     const VyrTopRibNuplet* const own = rib.GetNuplet(position);
-    const auto* const ownTrack = VyrAs<VyrEdge>(own->GetTrack(kShell));
-    if (!ownTrack || own->GetSupp(kWire)->GetSuppCell() != guide) return false;
+    const auto* const ownTrack = VyrAs<VyrEdge>(own->GetTrack(kRolling));
+    if (!ownTrack || own->GetSupp(kGuide)->GetSuppCell() != guide) return false;
     const std::unique_ptr<VyrDistanceMinPtCrv> distance(
         VyrCreateDistanceMinLim(track->GetFactory(), rib.GetSoftwareConfiguration(), place, ownTrack->GetCurve(),
                                 ownTrack->GetLimits(), VyrSkillBasic));
@@ -258,8 +258,8 @@ bool VyrParallelInit::NewInitValidation(unsigned char& reverted, double resoluti
       const auto* const track = VyrAs<VyrEdge>(nuplet.GetTrack(support));
       return track && track->GetLength() <= 10 * resolution;
     };
-    const bool areEdges = VyrAs<VyrEdge>(nuplet.GetTrack(kWire)) && VyrAs<VyrEdge>(nuplet.GetTrack(kShell));
-    if (areEdges && (isShort(kWire) || isShort(kShell))) {
+    const bool areEdges = VyrAs<VyrEdge>(nuplet.GetTrack(kGuide)) && VyrAs<VyrEdge>(nuplet.GetTrack(kRolling));
+    if (areEdges && (isShort(kGuide) || isShort(kRolling))) {
       VyrKroOutput::GetOut() << "KPW_IR031483: NewInit tried, success! \n";
       return false;
     }
@@ -280,8 +280,8 @@ void VyrParallelInit::Reach::Add(const VyrTopRibNuplet& nuplet) {
     const VyrCell* const track = nuplet.GetTrack(support);
     if (track && track->GetBoundingBox(box)) to.AddInside(box);
   };
-  add(kWire, onGuide);
-  add(kShell, onShell);
+  add(kGuide, onGuide);
+  add(kRolling, onShell);
 }
 
 bool VyrParallelInit::ComesNear(int rib, const Reach& nuplet) {
@@ -306,7 +306,7 @@ bool VyrParallelInit::BelongToARib(int list) {
   const VyrListPtrVyrTopRibNuplet& nuplets = candidates_.GetList(list + 1);
   return std::all_of(nuplets.begin(), nuplets.end(), [&](VyrTopRibNuplet* nuplet) {
     if (!nuplet) return true;
-    if (isEuclidean && (nuplet->GetSolTypeOnSupport(kWire) & VyrTopRibSupport::kOutside)) return true;
+    if (isEuclidean && (nuplet->GetSolTypeOnSupport(kGuide) & VyrTopRibSupport::kOutside)) return true;
     Reach reach;
     reach.Add(*nuplet);
     int number = 0;
@@ -317,7 +317,7 @@ bool VyrParallelInit::BelongToARib(int list) {
       return rib->Contains(nuplet, nullptr, 0, from, to, nullptr, false) || rib->ContainsInvalidCopyOf(nuplet) ||
              IsInOverlapWith(*rib, *nuplet);
     });
-    return isCovered || (nuplet->GetSolTypeOnSupport(kShell) & VyrTopRibSupport::kOutside);
+    return isCovered || (nuplet->GetSolTypeOnSupport(kRolling) & VyrTopRibSupport::kOutside);
   });
 }
 

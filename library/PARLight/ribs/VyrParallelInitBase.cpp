@@ -9,7 +9,7 @@
 #include "FaceBorders.h"
 #include "FaceSupports.h"
 #include "NupletSorting.h"
-#include "ParallelSupports.h"
+#include "ParallelNuplets.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
@@ -354,11 +354,11 @@ bool VyrParallelInitBase::CellBelongToARib() {
     for (int k = 1; k <= positions.Size(); ++k) {
       const VyrTopRibNuplet& nuplet = *rib.GetNuplet(positions[k]);
       if (!(nuplet.GetSolType(2, nullptr) & kFound)) continue;
-      auto* const track = VyrAs<VyrEdge>(nuplet.GetTrack(kWire));
+      auto* const track = VyrAs<VyrEdge>(nuplet.GetTrack(kGuide));
       if (!track) continue;
       const bool isOuter = positions.Size() > 1 && (k == 1 || k == positions.Size());
       if (isOuter && track->GetLength() < factory->GetResolution()) continue;
-      for (VyrVertex* const end : {nuplet.GetEndVertex(-1, kWire), nuplet.GetEndVertex(1, kWire)}) {
+      for (VyrVertex* const end : {nuplet.GetEndVertex(-1, kGuide), nuplet.GetEndVertex(1, kGuide)}) {
         if (!end) continue;
         int match = open.Size();
         while (match > 0 && open[match] != end &&

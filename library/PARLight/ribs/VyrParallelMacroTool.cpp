@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ParallelSupports.h"
+#include "ParallelNuplets.h"
 #include "VyrBody.h"
 #include "VyrCompositeLaw.h"
 #include "VyrConnect.h"
@@ -45,7 +45,7 @@ VyrParallelMacroTool::VyrParallelMacroTool(VyrSoftwareConfiguration* configurati
       factory_(factory),
       flag_(flag) {
   Set(workingBody, 2, &supportBodies, &supportDomains, &supportOrientations, supportFlags, nullptr);
-  SetSuppPropagType(kShell, kPropagatesEverywhere);
+  SetSuppPropagType(kRolling, kPropagatesEverywhere);
 }
 
 VyrParallelMacroTool::VyrParallelMacroTool(VyrSoftwareConfiguration* configuration, VyrGeoFactory* factory,
@@ -57,7 +57,7 @@ VyrParallelMacroTool::VyrParallelMacroTool(VyrSoftwareConfiguration* configurati
   const double range[] = {-VyrMathInfinite, VyrMathInfinite}, values[] = {radius, radius};
   cornerLaw_ = std::make_unique<VyrPiecewiseConstantLaw>(nullptr, 2, range, values);
   law_ = cornerLaw_.get();
-  SetSuppPropagType(kShell, kPropagatesEverywhere);
+  SetSuppPropagType(kRolling, kPropagatesEverywhere);
 }
 
 // The rib tools go before the laws and the operators that they read.

@@ -1,6 +1,6 @@
 #include "VyrParallelNuplet.h"
 
-#include "ParallelSupports.h"
+#include "ParallelNuplets.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
@@ -56,15 +56,15 @@ void VyrParallelNuplet::DuplicateContents(VyrTopRibNuplet* other) {
 }
 
 bool VyrParallelNuplet::DegenerateTrackEdgeMustBeFixed(int support, bool useNupletEnds) {
-  return support == kShell && VyrTopRibNuplet::DegenerateTrackEdgeMustBeFixed(support, useNupletEnds);
+  return support == kRolling && VyrTopRibNuplet::DegenerateTrackEdgeMustBeFixed(support, useNupletEnds);
 }
 
 bool VyrParallelNuplet::GetOtherBoundingFace(VyrEdge* edge, VyrFace** known, VyrFace*& other) {
   const VyrTopRibMacroTool* const macroTool = GetMacroTool();
   if (!macroTool) return false;
-  auto* const shell = VyrAs<VyrShell>(macroTool->GetSupportDomain(kShell));
+  auto* const shell = VyrAs<VyrShell>(macroTool->GetSupportDomain(kRolling));
   VyrFace* faces[2] = {nullptr, nullptr};
-  VyrTopTools::GetBnddFacesOnShell(edge, shell, macroTool->GetSupportBody(kShell), faces, 2);
+  VyrTopTools::GetBnddFacesOnShell(edge, shell, macroTool->GetSupportBody(kRolling), faces, 2);
   if (!faces[0] || !faces[1]) return false;
   if (known && !*known) *known = faces[0];
   other = known && *known == faces[0] ? faces[1] : faces[0];
