@@ -1,9 +1,10 @@
+#include "SearchEquivExt.h"
+
 #include <algorithm>
 
 #include "HybridFactories.h"
 #include "ParallelImages.h"
 #include "PrimitiveFactories.h"
-#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCartesianPoint.h"
 #include "VyrCircle.h"
@@ -18,15 +19,15 @@
 #include "VyrExtremityCode.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybIntersect.h"
-#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
-#include "VyrParallelUtili.h"
+#include "VyrParallelRun.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrScratch.h"
 #include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
+#include "VyrWireEndsOperator.h"
 #include "VyrWireTopOp.h"
 
 namespace {
@@ -111,112 +112,94 @@ struct Origin {
 
 }  // namespace
 
-int NewSearchEquivExt(VyrTopData* topData, VyrBody* support, VyrLaw* law, VyrLaw** mappings, VyrBody* wire,
-                      VyrBody* parallel, VyrWireTopOp* wireOperator, int& start, int& end, std::vector<int>& startCodes,
-                      std::vector<int>& endCodes, VyrBody*& vertices, VyrDistanceTool*, VyrRawCollint* invalidWires) {
-  start = end = 0;
-  vertices = nullptr;
-  if (VyrIsMissing({topData, support, wire, wireOperator})) return 99;
-  if (!parallel) return 4;
-  const auto* const guide = VyrAs<VyrWire>(wire->GetDomain(1));
-  if (VyrIsMissing({guide})) return 99;
-  VyrGeoFactory* const factory = support->GetFactory();
-  const double resolution = factory->GetResolution();
-  VyrTopData data(topData->GetSoftwareConfiguration());
-  const OffsetEnd guideEnds[2] = {ReadOffsetEnd(guide, true, law, mappings),
-                                  ReadOffsetEnd(guide, false, law, mappings)};
+bool NewSearchEquivExt(VyrParallelRun& run, VyrG1Parallel& parallel, VyrBody* support, VyrWireTopOp& wireOperator,
+                       VyrScratch<VyrBody>& origins, VyrRawCollint& invalidWires) {
+  VyrTopData data(run.configuration);
+  const auto* const guide = static_cast<const VyrWire*>(parallel.guide->GetDomain(1));
+  const OffsetEnd guideEnds[2] = {ReadOffsetEnd(guide, true, run.law, run.GetMappings(parallel)),
+                                  ReadOffsetEnd(guide, false, run.law, run.GetMappings(parallel))};
   VyrListPtrVyrCell border;
   VyrTopDomainBoundingCells(support, border, 1, support->GetDomain(1));
 
   std::vector<VyrWireEndRecord> ends;
-  VyrWireEndsOperator(factory, &data, parallel).GetFreeEnds(ends);
+  VyrWireEndsOperator(run.factory, &data, parallel.raw).GetFreeEnds(ends);
   // A start that only the border explains is that of the first wire, an end that of the last one.
-  start = end = 1;
+  parallel.start = parallel.end = 1;
   bool isImage[2] = {false, false};
-  VyrUnfinishedBody feet(factory);
+  VyrUnfinishedBody feet(run.factory);
   std::vector<int> unexplained;
   constexpr double kBeside = 5;  // in resolutions: so far the border may cut a parallel off beside its end
   for (const VyrWireEndRecord& record : ends) {
     const OffsetEnd& guideEnd = guideEnds[record.end];
-    int& holder = record.end ? end : start;
-    const Origin origin(*wireOperator, record.vertex);
-    if (origin.curve == guideEnd.edge->GetCurve() && origin.IsAt(guideEnd, kBeside * resolution)) {
+    int& holder = record.end ? parallel.end : parallel.start;
+    const Origin origin(wireOperator, record.vertex);
+    if (origin.curve == guideEnd.edge->GetCurve() && origin.IsAt(guideEnd, kBeside * run.resolution)) {
       holder = record.wire;
       isImage[record.end] = true;
       continue;
     }
     if (IsOnBorder(record.vertex, support, border, true)) {
-      if (record.end && !isImage[1]) end = std::max(end, record.wire);
-    } else if (IsAtDistance(record.vertex, guideEnd, factory, data, support)) {
+      if (record.end && !isImage[1]) holder = std::max(holder, record.wire);
+    } else if (IsAtDistance(record.vertex, guideEnd, run.factory, data, support)) {
       if (!isImage[record.end]) holder = record.wire;
     } else {
       unexplained.push_back(record.wire);
       origin.AddTo(feet.Get(), data);
       continue;
     }
-    (record.end ? endCodes : startCodes)[record.wire - 1] = VyrExtremityOnBorder;
+    (record.end ? parallel.endCodes : parallel.startCodes)[record.wire - 1] = VyrExtremityOnBorder;
   }
 
-  const int nbWires = parallel->GetNbDomains();
-  if (invalidWires) {
-    invalidWires->RemoveAll();
-    if (static_cast<int>(ends.size()) == 2 * nbWires && nbWires >= 2) {
-      for (const int invalid : unexplained) {
-        VyrKroOutput::GetOut() << "Le domaine : " << invalid << " n'est pas Valide\n";
-        if (!invalidWires->Locate(invalid)) invalidWires->Append(invalid);
-      }
+  const int nbWires = parallel.raw->GetNbDomains();
+  if (static_cast<int>(ends.size()) == 2 * nbWires && nbWires >= 2) {
+    for (const int invalid : unexplained) {
+      VyrKroOutput::GetOut() << "Le domaine : " << invalid << " n'est pas Valide\n";
+      if (!invalidWires.Locate(invalid)) invalidWires.Append(invalid);
     }
   }
-  if (unexplained.empty()) return 0;
-  vertices = feet.Keep();
-  return 1;
+  if (unexplained.empty()) return true;
+  origins.Replace(feet.Keep());
+  return false;
 }
 
-int SearchEquivExt(VyrTopData* topData, VyrBody* support, VyrLaw* law, VyrLaw** mappings, VyrBody* wire,
-                   VyrBody* parallel, VyrWireTopOp* wireOperator, int& start, int& end, VyrBody*& vertices) {
-  start = end = 0;
-  vertices = nullptr;
-  if (VyrIsMissing({topData, support, wire, wireOperator})) return 99;
-  if (!parallel) return 4;
-  const auto* const guide = VyrAs<VyrWire>(wire->GetDomain(1));
-  if (VyrIsMissing({guide})) return 99;
-  VyrGeoFactory* const factory = support->GetFactory();
-  const double resolution = factory->GetResolution();
-  VyrTopData data(topData->GetSoftwareConfiguration());
+bool SearchEquivExt(VyrParallelRun& run, VyrG1Parallel& parallel, VyrBody* support, VyrWireTopOp& wireOperator,
+                    VyrScratch<VyrBody>& origins) {
+  VyrTopData data(run.configuration);
+  const auto* const guide = static_cast<const VyrWire*>(parallel.guide->GetDomain(1));
   VyrListPtrVyrCell border;
   VyrTopDomainBoundingCells(support, border, 1, support->GetDomain(1));
 
-  const int nbWires = parallel->GetNbDomains();
+  const int nbWires = parallel.raw->GetNbDomains();
   const auto getEnd = [&](int i, int side) {
     VyrVertex* ends[2] = {nullptr, nullptr};
-    parallel->GetDomain(i)->GetExtremities(ends[0], ends[1]);
+    parallel.raw->GetDomain(i)->GetExtremities(ends[0], ends[1]);
     return ends[side];
   };
   // Another wire goes on there.
   const auto goesOn = [&](int i, int side) {
     for (int k = 1; k <= nbWires; ++k) {
       const VyrVertex* const other = k == i ? nullptr : getEnd(k, 1 - side);
-      if (other && other->GetMathPoint().DistanceTo(getEnd(i, side)->GetMathPoint()) < resolution) return true;
+      if (other && other->GetMathPoint().DistanceTo(getEnd(i, side)->GetMathPoint()) < run.resolution) return true;
     }
     return false;
   };
-  VyrUnfinishedBody feet(factory);
+  VyrUnfinishedBody feet(run.factory);
   bool isExplained = true;
   for (const int side : {0, 1}) {
-    const OffsetEnd guideEnd = ReadOffsetEnd(guide, side == 0, law, mappings);
-    int& holder = side ? end : start;
+    const OffsetEnd guideEnd = ReadOffsetEnd(guide, side == 0, run.law, run.GetMappings(parallel));
+    int& holder = side ? parallel.end : parallel.start;
     for (int i = 1; i <= nbWires; ++i) {
       VyrVertex* const vertex = getEnd(i, side);
       if (!vertex) {
         holder = i;
         continue;
       }
-      const Origin origin(*wireOperator, vertex);
-      if (origin.curve == guideEnd.edge->GetCurve() && origin.IsAt(guideEnd, resolution)) {
+      const Origin origin(wireOperator, vertex);
+      if (origin.curve == guideEnd.edge->GetCurve() && origin.IsAt(guideEnd, run.resolution)) {
         holder = i;
       } else if (IsOnBorder(vertex, support, border, false) || goesOn(i, side)) {
         continue;
-      } else if (IsAtDistance(vertex, guideEnd, factory, data, support)) {
+      } else if (IsAtDistance(vertex, guideEnd, run.factory, data, support)) {
         holder = i;
       } else {
         isExplained = false;
@@ -224,7 +207,6 @@ int SearchEquivExt(VyrTopData* topData, VyrBody* support, VyrLaw* law, VyrLaw** 
       }
     }
   }
-  if (isExplained) return 0;
-  vertices = feet.Keep();
-  return 1;
+  if (!isExplained) origins.Replace(feet.Keep());
+  return isExplained;
 }

@@ -13,6 +13,7 @@
 #include "ParallelReport.h"
 #include "ParallelTwists.h"
 #include "SaveForDebug.h"
+#include "SearchEquivExt.h"
 #include "TrimParallel.h"
 #include "VyrBody.h"
 #include "VyrCompositeLaw.h"
@@ -22,9 +23,9 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrParallelInitBase.h"
 #include "VyrParallelRun.h"
-#include "VyrParallelUtili.h"
 #include "VyrScratch.h"
 #include "VyrTopDistanceTool.h"
+#include "VyrTopOperator.h"
 #include "VyrWireTopOp.h"
 
 namespace {
@@ -54,21 +55,14 @@ void FindEndsOfGuide(VyrParallelRun& run, VyrG1Parallel& parallel, VyrWireTopOp&
   FreeEnds found = FreeEnds::Unexplained;
   VyrScratch<VyrBody> origins(run.factory, nullptr);
   VyrRawCollint invalid;
-  VyrBody* places = nullptr;
-  VyrTopData silent(run.configuration);
   try {
-    const int status =
-        run.IsAtLevel(VyrKroVersionLevel_Parallel_LogicForSmallEdge)
-            ? NewSearchEquivExt(&silent, support, run.law, run.GetMappings(parallel), parallel.guide, parallel.raw,
-                                &wireOperator, parallel.start, parallel.end, parallel.startCodes, parallel.endCodes,
-                                places, run.distanceTool, &invalid)
-            : SearchEquivExt(&silent, support, run.law, run.GetMappings(parallel), parallel.guide, parallel.raw,
-                             &wireOperator, parallel.start, parallel.end, places);
-    if (!status) found = FreeEnds::Explained;
+    const bool isExplained = run.IsAtLevel(VyrKroVersionLevel_Parallel_LogicForSmallEdge)
+                                 ? NewSearchEquivExt(run, parallel, support, wireOperator, origins, invalid)
+                                 : SearchEquivExt(run, parallel, support, wireOperator, origins);
+    if (isExplained) found = FreeEnds::Explained;
   } catch (const VyrError&) {
     // They count as unexplained.
   }
-  origins.Replace(places);
   if (found == FreeEnds::Explained && parallel.raw->GetNbDomains() > 1 &&
       (!isAlone || run.IsAtLevel(VyrKroVersionLevel_Parallel_CasDeLaMarche)) &&
       (!run.IsAtLevel(VyrKroVersionLevel_Parallel_MultiDomainResult) || IsBorderUndecided(parallel))) {
