@@ -11,8 +11,6 @@ public:
 
   // Other branches may end on a piece or pass through it.
   void SplitAtNodes();
-  // Of two edges hardly apart a piece may run along both, and a corner of one lies beside the middle of the other one.
-  void EndOnAllEdgesAlong();
   // What crosses a face near its tip, where that has no width, runs along one of its sides: it begins on both.
   bool LayAlongTips();
 
@@ -30,6 +28,4 @@ private:
   // Where two pieces touch on a face of the operand, away from their nodes.
   std::vector<VyrMathPoint> FindTouches(const Piece& piece, const Piece& other, int operand) const;
   void MakeNodesOfTouches();
-  // Where a face has no width beside its corner, what runs along one side runs along the other one, too.
-  void LayAlongBothSidesOfTip(Piece& piece, int operand) const;
 };

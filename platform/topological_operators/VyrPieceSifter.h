@@ -4,19 +4,11 @@
 #include "VyrContactPhase.h"
 #include "VyrFewList.h"
 
-// Drops the pieces that lead nowhere, stay in one place or part nothing.
+// Drops the pieces that lead nowhere or part nothing.
 class VyrPieceSifter : VyrContactPhase {
 public:
   explicit VyrPieceSifter(VyrContacts& contacts) : VyrContactPhase(contacts) {}
 
-  // The nodes at the ends of a piece without a length become one.
-  void DropShort();
-  // Sections no larger than a place, as where a corner hardly reaches out of the other operand: they would part a
-  // crumb. Not those that part a face, as beside a hole close to its border, or the short edge at which two hang
-  // together.
-  void DropCrumbs();
-  // The section runs on a sheet beside them.
-  void DropTouchesBeforeCrossings();
   // At a flat angle a sheet reaches a long way beyond the other one of its joint: the section goes on where both are.
   void DropOverlaps();
   // Where an edge only grazes a face, the branches of both faces beside it may come as one piece, or one that is in
@@ -37,14 +29,9 @@ private:
   // Whether it leads from one edge to another one across a face. What stays on one of them is only in the gap of the
   // other one, too.
   bool PartsFace(const Piece& piece) const;
-  // Along an inner edge from border to border.
-  bool PartsBridge(const Piece& piece) const;
   // Whether the section comes to the border of one of the faces in which the piece lies only by way of this one. It
   // does so `without` the piece of that number, which is about to go.
   bool LeadsToBorder(const Piece& piece, const std::vector<VyrFewList<int>>& around, int without) const;
   // Where two walls meet at a flat angle the section may return along the other one, and parts both.
   bool ComesBack(const Piece& piece, const std::vector<VyrFewList<int>>& around, int without = -1) const;
-  // Whether both its ends are one, though it may be longer than the resolution.
-  bool StaysInOnePlace(const Piece& piece, int start, int end, bool isSpur) const;
-  void UniteEndsBesideNodes(const std::vector<int>& degrees);
 };

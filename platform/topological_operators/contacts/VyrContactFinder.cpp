@@ -8,7 +8,7 @@
 //   SiftPieces  drops what parts nothing.
 //   LayEnds     lays the nodes on all cells that meet there. A piece along an edge ends on that edge.
 // VyrContactStrings makes edges and vertices of them. Between plane faces VyrFlatCrossings finds all at once.
-// A repair belongs to the first phase after which something is wrong.
+// Each phase has a room beside this file. A repair belongs to that of the first phase after which something is wrong.
 
 #include "VyrContactFinder.h"
 
@@ -26,9 +26,11 @@
 #include "VyrNodeLayer.h"
 #include "VyrOpenEnds.h"
 #include "VyrPieceCutter.h"
+#include "VyrPieceEnds.h"
 #include "VyrPieceSifter.h"
 #include "VyrPieceUniter.h"
 #include "VyrRef.h"
+#include "VyrSmallPieces.h"
 #include "VyrSurfaceCrossings.h"
 #include "VyrThinWedges.h"
 #include "VyrTolerance.h"
@@ -118,9 +120,9 @@ bool LayAlongTips(VyrContacts& contacts) {
 // ---- LinkPieces
 
 bool DropSmall(VyrContacts& contacts) {
-  VyrPieceSifter sifter(contacts);
-  sifter.DropShort();
-  sifter.DropCrumbs();
+  VyrSmallPieces small(contacts);
+  small.DropShort();
+  small.DropCrumbs();
   return false;
 }
 
@@ -133,8 +135,9 @@ bool FollowGaps(VyrContacts& contacts) {
 
 // What ends apart, beside a gap or a place where others cross, goes on from there.
 bool LinkEnds(VyrContacts& contacts) {
-  VyrPieceSifter(contacts).DropTouchesBeforeCrossings();
-  VyrOpenEnds(contacts).Link();
+  VyrOpenEnds openEnds(contacts);
+  openEnds.DropTouchesBeforeCrossings();
+  openEnds.Link();
   VyrPieceUniter(contacts).Run();
   return false;
 }
@@ -149,8 +152,9 @@ bool LayNodes(VyrContacts& contacts) {
 }
 
 bool EndOnAllCells(VyrContacts& contacts) {
-  VyrOpenEnds(contacts).PartUpToBorders();
-  VyrPieceCutter(contacts).EndOnAllEdgesAlong();
+  VyrPieceEnds ends(contacts);
+  ends.PartUpToBorders();
+  ends.EndOnAllEdgesAlong();
   return false;
 }
 

@@ -9,7 +9,6 @@
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
-#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrIntersectionPCrvPCrv.h"
 #include "VyrPCurve.h"
@@ -274,41 +273,6 @@ void VyrPieceCutter::DropBesideFaces() {
   };
   for (Piece& piece : pieces_) piece.isDropped |= piece.branches > 0 && (isBeside(piece, 0) || isBeside(piece, 1));
   pieces_.Settle();
-}
-
-void VyrPieceCutter::LayAlongBothSidesOfTip(Piece& piece, int k) const {
-  if (piece.supports[k]->GetDimension() != 1) return;
-  const auto& edge = static_cast<const VyrEdge&>(*piece.supports[k]);
-  for (const int end : piece.nodes) {
-    const VyrVertex* const tip = nodes_[end].sides[k].vertex;
-    if (!tip || !tip->IsBounding(&edge)) continue;
-    for (VyrEdge* const other : operands_.GetEdgesAround(k, *tip)) {
-      if (other != &edge && VyrHaveCommonFace(edge, *other) && piece.StaysOnEdge(*other, resolution_))
-        piece.along[k].push_back(other);
-    }
-  }
-}
-
-void VyrPieceCutter::EndOnAllEdgesAlong() {
-  const auto endOn = [&](const Piece& piece, int k, VyrCell* cell) {
-    auto* const edge = static_cast<VyrEdge*>(cell);
-    const auto isOn = [&](const VyrContactSide& side) {
-      return side.vertex ? side.vertex->IsBounding(edge) : side.edge == edge;
-    };
-    for (const int end : piece.nodes) {
-      VyrContactNode& node = nodes_[end];
-      if (!isOn(node.sides[k]) && std::ranges::none_of(node.passes, isOn))
-        node.passes.push_back(operands_.MakeSide(edge, VyrGetFootOn(*edge, node.point)));
-    }
-  };
-  for (Piece& piece : pieces_) {
-    if (piece.isDropped) continue;
-    for (const int k : {0, 1}) {
-      if (!operands_.HasGaps()) LayAlongBothSidesOfTip(piece, k);
-      if (piece.supports[k]->GetDimension() == 1) endOn(piece, k, piece.supports[k]);
-      for (VyrCell* const edge : piece.along[k]) endOn(piece, k, edge);
-    }
-  }
 }
 
 bool VyrPieceCutter::LayAlongTips() {
