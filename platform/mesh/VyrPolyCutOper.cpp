@@ -97,11 +97,9 @@ void JudgeByPlane(VyrBody* splitting, std::vector<VyrWholeCut::Pack>& packs) {
   VyrMathVector normal;
   plane->EvalNormal(plane->GetDefaultParam(), normal);
   const VyrMathPoint origin = plane->EvalPoint(plane->GetDefaultParam());
-  const double resolution = plane->GetTolerance().GetResolution();
   for (VyrWholeCut::Pack& pack : packs) {
     if (pack.position != VyrSideUnknown) continue;
-    const double height = (pack.cells[1]->GetRepresentativePoint() - origin) * normal * sense;
-    pack.position = std::abs(height) < resolution ? 0 : height > 0 ? -1 : 1;
+    pack.position = -VyrTopBodyTools::FindSideOfPlane(pack.cells, origin, normal * sense);
   }
 }
 

@@ -355,7 +355,7 @@ TEST_F(Splits, KeepChosenPieces) {
   }
 }
 
-// A whole plane that misses a piece still has a side for it.
+// A whole plane that misses a piece still has a side for it, also where it touches that in the middle.
 TEST_F(Splits, KeepAHalfSpace) {
   const auto makePlane = [&](double z) {
     VyrBody* const plane = Keep(factory_->CreateBody());
@@ -368,12 +368,13 @@ TEST_F(Splits, KeepAHalfSpace) {
     const char* name;
     double z, positive, negative;
   } cases[] = {{"through both", 5, 50 * kPi + 100, 50 * kPi},
+               {"touching the ball", 10, 100, 100 * kPi},
                {"between them", 11, 100, 100 * kPi},
                {"above", 99, 0, 100 * kPi + 100}};
   for (const auto& it : cases) {
     for (const int side : {-1, 1}) {
       SCOPED_TRACE(std::string(it.name) + (side < 0 ? ", positive side" : ", negative side"));
-      VyrBody* const body = Keep(MakeFreeShells(MakeSphere(*factory_, AxisAt({0, 0, 5}, kX, kY), 5)));
+      VyrBody* const body = Keep(MakeFreeShells(MakeSphere(*factory_, AxisAt({0, 0, 5}, kX, kZ), 5)));
       VyrBody* const sheet = Keep(MakeSheet(*factory_, {20, 0, 12}, {10, 0, 0}, {0, 10, 0}));
       body->AddDomain(sheet->GetDomain(1));
       VyrBody* const plane = makePlane(it.z);

@@ -169,9 +169,7 @@ VyrExtHybSplit::Choice VyrExtHybSplit::TakeHalfSpace(const Choice& choice) {
   const VyrMathVector normal = plane->GetNormal() * (sense * senseInShell);
   VyrListPtrVyrCell others;
   for (int i = 1; i <= choice.cells.Size(); ++i) {
-    const double height = (choice.cells[i]->GetRepresentativePoint() - plane->GetOrigin()) * normal;
-    const int side = std::abs(height) < GetFactory()->GetResolution() ? 0 : height > 0 ? -1 : 1;
-    if (side == sideToKeep_) {
+    if (VyrTopBodyTools::FindSideOfPlane({choice.cells[i]}, plane->GetOrigin(), normal) == -sideToKeep_) {
       kept.cells.Append(choice.cells[i]);
       kept.senses.Append(choice.senses[i]);
     } else {

@@ -1,11 +1,14 @@
 #include "VyrTopBodyTools.h"
 
+#include <cmath>
+
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrNurbsCurve.h"
 #include "VyrPlane.h"
+#include "VyrTolerance.h"
 
 VyrPlane* VyrTopBodyTools::GetInfinitePlanarBodySurface(VyrBody* body, short* orientation) {
   VyrListPtrVyrCell faces;
@@ -17,6 +20,25 @@ VyrPlane* VyrTopBodyTools::GetInfinitePlanarBodySurface(VyrBody* body, short* or
   static_cast<VyrFace*>(faces[1])->GetSurface(&sense);
   if (orientation) *orientation = sense;
   return static_cast<VyrPlane*>(surface);
+}
+
+short VyrTopBodyTools::FindSideOfPlane(const VyrListPtrVyrCell& cells, const VyrMathPoint& origin,
+                                       const VyrMathVector& normal) {
+  const auto findSide = [&](const VyrCell* cell) -> short {
+    const double height = (cell->GetRepresentativePoint() - origin) * normal;
+    return std::abs(height) < cell->GetTolerance().GetResolution() ? 0 : height > 0 ? 1 : -1;
+  };
+  for (const VyrCell* const cell : cells) {
+    if (const short side = findSide(cell)) return side;
+    for (int dimension = 0; dimension < cell->GetDimension(); ++dimension) {
+      VyrListPtrVyrCell border;
+      cell->GetAllCells(border, dimension);
+      for (const VyrCell* const part : border) {
+        if (const short side = findSide(part)) return side;
+      }
+    }
+  }
+  return 0;
 }
 
 namespace {
