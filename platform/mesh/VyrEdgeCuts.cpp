@@ -181,7 +181,8 @@ VyrEdgeCuts::Places VyrEdgeCuts::FindFittingPlaces(VyrEdge* edge) const {
   return places;
 }
 
-// A triangle on a chord stands as far from the face as the face turns along the chord.
+// A triangle on a chord stands as far from the face as the face turns along the chord. Beside a pole a straight line of
+// the parameter plane leaves the edge however straight that is, and the face would have triangles behind its border.
 VyrEdgeCuts::Places VyrEdgeCuts::CutForFaces(const VyrEdge* edge, const VyrEdgeCurve& curve, Places places) const {
   VyrListPtrVyrCell faces;
   if (body_ && settings_.GetSag() < VyrMathInfinite) edge->GetBoundedCells(body_, faces);
@@ -200,8 +201,14 @@ VyrEdgeCuts::Places VyrEdgeCuts::CutForFaces(const VyrEdge* edge, const VyrEdgeC
     curve.EvalAt(middle, 1, at);
     const double square = a.SquareDistanceTo(b);
     return std::any_of(lines.begin(), lines.end(), [&](const VyrPCurve* line) {
-      const VyrSurParam uv = line->EvalSurParam(curve.ConvertParam(VyrCrvParam(middle, &curve), line));
-      return std::abs(GetTwist(*line->GetSurface(), uv, at.d1)) * square > 8 * settings_.GetSag();
+      const auto getUV = [&](double place) {
+        return line->EvalSurParam(curve.ConvertParam(VyrCrvParam(place, &curve), line));
+      };
+      const VyrSurface& surface = *line->GetSurface();
+      if (std::abs(GetTwist(surface, getUV(middle), at.d1)) * square > 8 * settings_.GetSag()) return true;
+      const VyrSurParam first = getUV(from), last = getUV(to);
+      const VyrSurParam between((first.GetU() + last.GetU()) / 2, (first.GetV() + last.GetV()) / 2);
+      return DistanceMinToSegment(surface.EvalPoint(between), a, b) > settings_.GetSag();
     });
   };
   return Halve(std::move(places), isTooLong);

@@ -167,6 +167,24 @@ TEST_F(Tessellation, OfAFaceWhoseBorderPassesBesideAPole) {
   }
 }
 
+// Its sides are all but straight, but not in the parameter plane: triangles there reached out by a tenth of a
+// millimetre.
+TEST_F(Tessellation, OfAWindowBesideAPole) {
+  VyrTopData data;
+  VyrBody* const ball = MakeFreeShells(MakeSphere(factory_, {}, 100));
+  VyrBody* const box = MakeFreeShells(MakeBox(factory_, {-3, -3, 90}, 3, 6, 20));
+  const std::unique_ptr<VyrHybSplit> split(
+      VyrCreateTopSplitShell(&factory_, &data, ball, box, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  split->Run();
+  VyrCldPolygon* const polygon = factory_.CreateCldPolygon();
+  const VyrTessSettings settings(0.006, VyrMathInfinite, VyrPIBY4);
+  ASSERT_EQ(TesselateInCl(split->GetResult(), settings, polygon, 1, 1, 0, nullptr), 0);
+  double area, volume;
+  Measure(*polygon, area, volume);
+  EXPECT_NEAR(area, 18, 0.02);
+  factory_.Remove(polygon);
+}
+
 // A cap, a ring, or all but a window: each is whole, with nothing open but its border.
 TEST_F(Tessellation, OfFacesThatGoRoundWithoutASeam) {
   const double r = 20, pi = VyrPI, turn = Vyr2PI * r;
