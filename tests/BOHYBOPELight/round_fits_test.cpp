@@ -608,6 +608,15 @@ TEST_F(RoundFits, CutADiscInABallWhereItsRimEnds) {
   }
 }
 
+// The step from its floor to the level of the second cut is hardly higher than the gap of its edge, and the wall parts
+// it.
+TEST_F(RoundFits, PartABallAcrossTheLowStepThatADiscHasLeft) {
+  VyrBody* const ball = Keep(Sphere({0, -0.0000605, 0}, 9)(*factory_));
+  VyrBody* const rest = Trim(ball, Pin({0.002, 0.004712, 2.996036}, 8.488384, 2), 1, -1);
+  VyrBody* const half = Trim(rest, Keep(MakeSheet(*factory_, {-60, -60, 3.001975}, kX * 120, kY * 120)), 1, -1);
+  PartBy(Wall({-0.002, -60, -60}, kY), half, std::abs(MeasureVolume(half)), 0.5);
+}
+
 // The pin crosses its bore halfway between the seams of both: the walls there are one along a seam, without a strip.
 TEST_F(RoundFits, CutARingAcrossItsPin) {
   VyrBody* const ring = Trim(Pin({0.005, 0, 2.995}, 7, 3), Pin({0.005, 0, -5}, 5, 30), 1, -1);

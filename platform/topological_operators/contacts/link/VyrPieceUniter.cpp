@@ -194,7 +194,7 @@ bool VyrPieceUniter::AreSideBySide(const Piece& piece, const Piece& other, int n
   };
   // What is hardly longer than that is beside all that begins there, but it may part a narrow face, or its tip.
   const double length = piece.GetLength();
-  const auto leadsAway = [&] { return length < room || getDistance(1 - start) > length / 2; };
+  const auto leadsAway = [&] { return length < room || getDistance(1 - start) > gap + resolution_; };
   if (length < 2 * room && leadsAway() && operands_.LieAcrossFace(nodes_[piece.nodes[0]], nodes_[piece.nodes[1]]))
     return false;
   // Where they come to the next edge at a slant, one may go on past the end of the other one.
