@@ -617,6 +617,13 @@ TEST_F(RoundFits, PartABallAcrossTheLowStepThatADiscHasLeft) {
   PartBy(Wall({-0.002, -60, -60}, kY), half, std::abs(MeasureVolume(half)), 0.5);
 }
 
+// The room between both is narrower than the resolution on one side, and nowhere much wider.
+TEST_F(RoundFits, PutARingOnAPinOfItsWidth) {
+  VyrBody* const ring = Trim(Pin({0, -0.005, 2.000213}, 8, 3), Pin({0, 0.001706, -5}, 5, 30), 1, -1);
+  VyrBody* const pin = Pin({-0.000874, 0, 0.002}, 4.998, 12);
+  EXPECT_NEAR(MeasureVolume(Trim(pin, ring, 1, 1)), MeasureVolume(pin) + MeasureVolume(ring), 0.5);
+}
+
 // The pin crosses its bore halfway between the seams of both: the walls there are one along a seam, without a strip.
 TEST_F(RoundFits, CutARingAcrossItsPin) {
   VyrBody* const ring = Trim(Pin({0.005, 0, 2.995}, 7, 3), Pin({0.005, 0, -5}, 5, 30), 1, -1);

@@ -146,10 +146,11 @@ short VyrPackSide::FindSideBesideCommon(const std::function<bool(const VyrCell*)
     const auto mayTell = [&](const VyrCell* face) { return isInPack(face) && !common.Contains(face->GetTag()); };
     return FindSideBehindStrips(narrow, mayTell);
   }
-  if (apart.empty()) {
-    const short side = FindSideOfFacesBehind(wide, isInPack);
-    return side == VyrSideUnknown ? 0 : side;
-  }
+  const auto findBehind = [&](const std::vector<Look>& looks) {
+    const short side = FindSideOfFacesBehind(looks, isInPack);
+    return side == VyrSideUnknown ? short{0} : side;
+  };
+  if (apart.empty()) return findBehind(wide);
   if (const short side = FindSideOfClosedShells(apart); side != VyrSideUnknown) return side;
   if (!wide.empty() && AreStripsBesideShells(apart)) return 0;
   short told = 0;
@@ -158,7 +159,8 @@ short VyrPackSide::FindSideBesideCommon(const std::function<bool(const VyrCell*)
     if (side && side->side * told < 0) return 0;
     if (side) told = side->side;
   }
-  return told;
+  // Round faces of nearly one size never get clear of each other.
+  return told != 0 ? told : findBehind(apart);
 }
 
 bool VyrPackSide::LiesInFace(VyrEdge* edge) const {
