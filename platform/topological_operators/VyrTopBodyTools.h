@@ -4,7 +4,8 @@
 // Questions about the kind of a whole body.
 class VyrTopBodyTools {
 public:
-  // The plane of a body that is one unbounded planar face, else null.
+  // The plane of a body that is one unbounded planar face, else null. The orientation is that of its normal in the
+  // body: the face may be turned on its plane, and in its shell.
   static VyrPlane* GetInfinitePlanarBodySurface(VyrBody* body, short* orientation = nullptr);
   // Of a plane that does not cut them: 1 where its normal points to, -1 behind it, 0 when all cells lie in it. They may
   // touch it, also in their middle.

@@ -357,10 +357,10 @@ TEST_F(Splits, KeepChosenPieces) {
 
 // A whole plane that misses a piece still has a side for it, also where it touches that in the middle.
 TEST_F(Splits, KeepAHalfSpace) {
-  const auto makePlane = [&](double z) {
+  const auto makePlane = [&](double z, short sense = 1) {
     VyrBody* const plane = Keep(factory_->CreateBody());
     VyrShell* const shell = plane->CreateShell();
-    shell->AddCell(plane->CreateFace(factory_->CreatePlane(VyrMathPlane({0, 0, z}, kX, kY))));
+    shell->AddCell(plane->CreateFace(factory_->CreatePlane(VyrMathPlane({0, 0, z}, kX, kY))), sense);
     plane->AddDomain(shell);
     return plane;
   };
@@ -388,6 +388,17 @@ TEST_F(Splits, KeepAHalfSpace) {
   }
   VyrBody *const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0})), *const wall =
                                                                                            Keep(Wall(4)(*factory_));
+  for (const bool isPolyhedral : {false, true}) {
+    VyrBody* const high = Keep(MakeSheet(*factory_, {0, 0, 5}, {10, 0, 0}, {0, 10, 0}));
+    if (isPolyhedral) high->MarkPolyhedral();
+    VyrBody* const turned = makePlane(0, -1);
+    for (const int side : {-1, 1}) {
+      const Front op = MakeShellSplit(high, turned, side);
+      op->SetKeepHalfSpaceMode(1);
+      const VyrBody* const result = Run(*op, {high, turned});
+      EXPECT_NEAR(result ? MeasureArea(result) : 0, side < 0 ? 0 : 100, 1e-6) << isPolyhedral << side;
+    }
+  }
   const Front op = MakeShellSplit(sheet, wall, 1);
   op->SetKeepHalfSpaceMode(1);
   EXPECT_EQ(GetErrorOf([&] { op->Run(); }), "TopOpInHybOpSplitHalfSpace_ERR_7565");

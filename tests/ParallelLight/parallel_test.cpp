@@ -11,6 +11,7 @@
 #include "VyrLine.h"
 #include "VyrPlane.h"
 #include "VyrRemoveLocated.h"
+#include "VyrShell.h"
 #include "VyrSphere.h"
 #include "VyrTopParallelCx2.h"
 #include "VyrWire.h"
@@ -435,6 +436,15 @@ TEST_F(Parallel, OfPolyhedralWires) {
   EXPECT_EQ(op->Run(), 0);
   op.reset();
   EXPECT_FALSE(taken->IsDeleted());
+
+  // Sides are told by the plane as it is turned in its shell.
+  VyrBody* const turned = Keep(factory_->CreateBody());
+  VyrShell* const shell = turned->CreateShell();
+  shell->AddCell(turned->CreateFace(factory_->CreatePlane(VyrMathPlane(VyrMathO))), -1);
+  turned->AddDomain(shell);
+  op = Make(square, turned, 2, 1);
+  EXPECT_EQ(op->Run(), 0);
+  EXPECT_NEAR(MeasureLength(Keep(op->GetResult())), 56, 1e-6);
 
   // Along a direction the shell may be any polyhedral one; exact bodies are refused.
   VyrBody* const roof = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 10}}));

@@ -162,11 +162,10 @@ VyrListPtrVyrCell FindIsolatedBorders(const VyrBody* working, const VyrBody* cut
 // Side -1 is where the normal points to. What lies in the plane is on neither side.
 VyrExtHybSplit::Choice VyrExtHybSplit::TakeHalfSpace(const Choice& choice) {
   Choice kept;
-  short sense = 1, senseInShell = 1;
+  short sense = 1;
   const VyrPlane* const plane = VyrTopBodyTools::GetInfinitePlanarBodySurface(splittingBody_, &sense);
   if (!plane) return kept;
-  splittingBody_->GetDomain(1)->GetCell(1, &senseInShell);
-  const VyrMathVector normal = plane->GetNormal() * (sense * senseInShell);
+  const VyrMathVector normal = plane->GetNormal() * sense;
   VyrListPtrVyrCell others;
   for (int i = 1; i <= choice.cells.Size(); ++i) {
     if (VyrTopBodyTools::FindSideOfPlane({choice.cells[i]}, plane->GetOrigin(), normal) == -sideToKeep_) {

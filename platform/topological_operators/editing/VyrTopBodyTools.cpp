@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "VyrBody.h"
+#include "VyrDomain.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
@@ -14,11 +15,12 @@ VyrPlane* VyrTopBodyTools::GetInfinitePlanarBodySurface(VyrBody* body, short* or
   VyrListPtrVyrCell faces;
   if (body) body->GetAllCells(faces, 2);
   if (faces.Size() != 1 || body->GetNbDomains() != 1 || !faces[1]->IsInfinite()) return nullptr;
-  short sense = 1;
+  short sense = 1, senseInShell = 1;
   VyrSurface* const surface = static_cast<VyrFace*>(faces[1])->GetBasicSurface();
   if (!surface || !surface->IsATypeOf(VyrPlane::kTypeId)) return nullptr;
   static_cast<VyrFace*>(faces[1])->GetSurface(&sense);
-  if (orientation) *orientation = sense;
+  body->GetDomain(1)->GetCell(1, &senseInShell);
+  if (orientation) *orientation = static_cast<short>(sense * senseInShell);
   return static_cast<VyrPlane*>(surface);
 }
 
