@@ -12,6 +12,8 @@ struct VyrParallelRun;
 bool TraceFront(VyrParallelRun& run, bool onlyOverFolds);
 // Adds what the shell still holds of the ways to sharp tips beyond its border.
 void TraceOpenCorners(VyrParallelRun& run);
+// Along the shell no way leads over windows and notches: what lies behind them goes.
+void DropHidden(VyrParallelRun& run);
 
 // Corners are to be sharp, but the wire turns back on itself at one of them.
 bool LacksTip(const VyrParallelRun& run);

@@ -17,6 +17,8 @@ struct ParallelTask {
   // As the caller gave them.
   VyrBody *wire = nullptr, *support = nullptr;
   VyrDistanceTool* distanceTool = nullptr;
+  // It measures in space, but only what ways along the shell reach is wanted: that is one plane.
+  bool isAlongPlane = false;
   // Fills the corners, and so tells round ones from sharp ones.
   VyrExtrapolParallelTool* extrapolationTool = nullptr;
   // Null where nothing is to be simplified.

@@ -21,6 +21,9 @@ public:
   // Strings that leave all edges of a wire square to it, some to a distance.
   static std::vector<ShellRays::Start> LeaveWire(const ShellRays& rays, VyrBody* shell, const VyrWire& wire, int side,
                                                  double distance);
+  // The same of one edge, by the parameter of its curve; null where the shell does not reach on that side.
+  static std::function<ShellRays::Start(double)> LeaveEdge(const ShellRays& rays, VyrBody* shell, const VyrWire& wire,
+                                                           int position, int side, double distance);
 
   // Where the wire turns away from that side. On round edges the parallels before and behind need not meet straight on,
   // and an arc leads on.

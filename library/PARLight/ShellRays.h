@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "VyrBoxTree.h"
 #include "VyrCrvParam.h"
 #include "VyrFlatChain.h"
 #include "VyrForward.h"
@@ -60,6 +61,10 @@ public:
   };
   const std::vector<Use>& GetUses(const VyrEdge* edge) const;
 
+  // Edges of one face only.
+  std::vector<const VyrEdge*> GetBorder() const;
+  // On a flat face it may come back.
+  bool LeavesShell(const Ray& ray) const;
   // Some edge is no smooth one.
   bool HasFold() const;
   // More than two faces meet at an edge: no way over it is the only one.
@@ -103,6 +108,7 @@ private:
     VyrSurface* surface;
     std::shared_ptr<const VyrFaceBorder> border;
     std::vector<std::vector<VyrEdge*>> edges;       // of the pieces of each chain
+    VyrBoxTree chains;                              // in the parameter plane
     double sense;                                   // of du x dv to the normal in the shell
     bool isFlat;                                    // its places are lengths
     std::shared_ptr<const UnrolledCone> cone;       // null for any other surface

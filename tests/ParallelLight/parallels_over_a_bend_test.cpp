@@ -68,6 +68,87 @@ private:
   VyrSurface* surfaces_[3];
 };
 
+// Straight ways lead to it past windows and notches, not over them: on a flat sheet as on one that hardly bends, and on
+// one face as on many.
+TEST_F(GeodesicParallel, EndsBehindWindowsAndNotches) {
+  constexpr double kSize = 40, kRadius = 2000;
+  const auto makeShell = [&](VyrSurface* surface, bool isWhole, bool hasNotch) {
+    const double from = 15, to = 25, low = hasNotch ? 0 : 15;
+    PatchBody parts(*factory_);
+    const auto add = [&](double x, double y, double toX, double toY) {
+      if (y < toY) parts.AddFace(surface, {parts.MakePolygon(surface, {{x, y}, {toX, y}, {toX, toY}, {x, toY}})});
+    };
+    if (!isWhole) {
+      add(0, 0, from, low), add(0, low, from, to), add(0, to, from, kSize);
+      add(from, 0, to, low), add(from, to, to, kSize);
+      add(to, 0, kSize, low), add(to, low, kSize, to), add(to, to, kSize, kSize);
+    } else if (hasNotch) {
+      parts.AddFace(
+          surface,
+          {parts.MakePolygon(
+              surface, {{0, 0}, {from, 0}, {from, to}, {to, to}, {to, 0}, {kSize, 0}, {kSize, kSize}, {0, kSize}})});
+    } else {
+      parts.AddFace(surface, {parts.MakePolygon(surface, {{0, 0}, {kSize, 0}, {kSize, kSize}, {0, kSize}}),
+                              parts.MakePolygon(surface, {{from, low}, {from, to}, {to, to}, {to, low}})});
+    }
+    return Keep(parts.MakeShell());
+  };
+  VyrSurface* const surfaces[] = {
+      factory_->CreatePlane(VyrMathPlane(VyrMathO)),
+      factory_->CreateCylinder(VyrMathAxis({0, 0, -kRadius}, {0, 0, 1}, {1, 0, 0}, {0, 1, 0}), kRadius, 0, 0.05, 0,
+                               kSize)};
+  const struct {
+    const char* what;
+    bool hasNotch;
+    std::vector<VyrMathPoint> wire;
+    double distance;
+    short side;
+    int nbWires;
+    double length;
+  } cases[] = {
+      {"past a window", false, {{2, 10, 0}, {38, 10, 0}}, 18, 1, 2, 26},
+      {"over a notch", true, {{10, 2, 0}, {10, 38, 0}}, 18, -1, 1, 13},
+      {"round a corner", false, {{12, 0, 0}, {12, 12, 0}, {0, 12, 0}}, 20, -1, 2, 24 + 40 * std::atan2(3, 13)}};
+  for (const auto& one : cases) {
+    for (VyrSurface* const surface : surfaces) {
+      for (const bool isWhole : {true, false}) {
+        SCOPED_TRACE(testing::Message() << one.what << (surface == surfaces[0] ? ", flat" : ", bent")
+                                        << (isWhole ? "" : ", many faces"));
+        VyrBody* const shell = makeShell(surface, isWhole, one.hasNotch);
+        VyrBody* const guide = LayDown(Keep(MakePolyline(*factory_, one.wire)), shell, 0.5);
+        const VyrBody* const result = Offset(guide, shell, one.distance, one.side, VyrExtrapolCorner);
+        ASSERT_TRUE(result);
+        EXPECT_EQ(result->GetNbDomains(), one.nbWires);
+        EXPECT_NEAR(MeasureLength(result), one.length, 0.01);
+      }
+    }
+  }
+}
+
+// The way square to the line would come over the window in front of the corner, the one from the corner does not.
+TEST_F(GeodesicParallel, KeepsSharpTipsThatOnlyTheirCornerSees) {
+  constexpr double kSize = 50, kRadius = 20, kLeg = 12, kDistance = 10, kTurn = 1.8;
+  const auto place = [](double x, double y) {
+    return VyrSurParam(25 + x * std::cos(kTurn) - y * std::sin(kTurn), 25 + x * std::sin(kTurn) + y * std::cos(kTurn));
+  };
+  VyrSurface* const surfaces[] = {factory_->CreatePlane(VyrMathPlane(VyrMathO)),
+                                  factory_->CreateCylinder(VyrMathAxis(VyrMathO, {0, 0, 1}, {1, 0, 0}, {0, 1, 0}),
+                                                           kRadius, 0, kSize / kRadius, 0, kSize)};
+  for (VyrSurface* const surface : surfaces) {
+    SCOPED_TRACE(surface == surfaces[0] ? "flat" : "bent");
+    PatchBody parts(*factory_);
+    parts.AddFace(surface, {parts.MakePolygon(surface, {{0, 0}, {kSize, 0}, {kSize, kSize}, {0, kSize}}),
+                            parts.MakePolygon(surface, {place(1, -1), place(1, 1), place(3, 1), place(3, -1)})});
+    VyrBody* const shell = Keep(parts.MakeShell());
+    const VyrListPtrVyrCurve sides{factory_->CreatePLine(surface, place(-kLeg, 0), place(0, 0)),
+                                   factory_->CreatePLine(surface, place(0, 0), place(0, kLeg))};
+    const VyrBody* const result = Offset(Keep(MakeWireBody(*factory_, sides)), shell, kDistance, -1);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 2);
+    EXPECT_NEAR(MeasureLength(result), 2 * (kLeg + kDistance - 1), 0.01);
+  }
+}
+
 // What lies behind a window that only just reaches the parallel was lost.
 TEST_F(GeodesicParallel, GoesOnBehindAWindow) {
   for (const double over : {0.02, 0.2, 2.0}) {
@@ -103,7 +184,7 @@ TEST_F(GeodesicParallel, KeepsTheTipOfAPieceBeyondTheBorder) {
   }
 }
 
-// Both lines that meet in a corner of the inset come there from behind a window.
+// Of the lines that meet in a corner of the inset one comes there from behind a window, where no way leads.
 TEST_F(GeodesicParallel, HasACornerBehindAWindow) {
   constexpr double kDistance = 15;
   const double inset = BentSheet::kSize - kDistance;
@@ -121,7 +202,8 @@ TEST_F(GeodesicParallel, HasACornerBehindAWindow) {
         if (const VyrBody* const result = Offset(guide, shell, kDistance, side)) length += MeasureLength(result);
       }
     }
-    EXPECT_NEAR(length, 2 * (2 * BentSheet::kSize + BentSheet::kRadius + BentSheet::kSize - 4 * kDistance), 1e-2);
+    const double whole = 2 * (2 * BentSheet::kSize + BentSheet::kRadius + BentSheet::kSize - 4 * kDistance);
+    EXPECT_NEAR(length, whole - (inset - low), 1e-2);
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include "FrontWires.h"
 #include "GapBridges.h"
+#include "HiddenStretches.h"
 #include "LevelLines.h"
 #include "NearFaces.h"
 #include "ParallelChecks.h"
@@ -401,6 +402,18 @@ bool TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
     VyrRemoveLocated(error);
     return false;
   }
+}
+
+void DropHidden(VyrParallelRun& run) {
+  const VyrWire* const guide = GetGuideToTrace(run);
+  if (!guide || (run.distanceTool->MeasuresInSpace() && !run.isAlongPlane)) return;
+  const double distance = std::abs(run.greatestDistance), reach = ShellFront::kLongest * distance + run.resolution;
+  const ShellRays rays(run.support, NearFaces(run.support, reach).Find(guide));
+  const HiddenStretches hidden(rays, run.support, *guide, run.side, distance);
+  VyrBody* const seen = hidden.LeaveOut(*run.relimited, run.journal.get());
+  if (!seen) return;
+  run.factory->Remove(run.relimited);
+  run.relimited = seen;
 }
 
 void TraceOpenCorners(VyrParallelRun& run) {

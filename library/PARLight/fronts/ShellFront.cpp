@@ -329,6 +329,12 @@ std::vector<ShellFront::WireCorner> ShellFront::FindCorners(VyrBody* shell, cons
   return corners;
 }
 
+std::function<ShellRays::Start(double)> ShellFront::LeaveEdge(const ShellRays& rays, VyrBody* shell,
+                                                              const VyrWire& wire, int position, int side,
+                                                              double distance) {
+  return Leaving(rays, shell, wire, position, side, distance).start;
+}
+
 std::vector<ShellRays::Start> ShellFront::LeaveWire(const ShellRays& rays, VyrBody* shell, const VyrWire& wire,
                                                     int side, double distance) {
   constexpr int kLeast = 5, kMost = 200;
@@ -703,8 +709,8 @@ bool ShellFront::Unwind(VyrEdge* edge, const VyrCrvParam& from, const VyrMathVec
 }
 
 std::optional<ShellFront::EdgeSides> ShellFront::FindSides(VyrEdge& edge, const VyrCrvParam& from,
-                                                           const VyrCrvParam& to, int way,
-                                                           const VyrMathVector& ahead, double length) const {
+                                                           const VyrCrvParam& to, int way, const VyrMathVector& ahead,
+                                                           double length) const {
   // Strings would go over it as rounding has it.
   if (!edge.GetCurve()->IsStraight() && IsAsGoodAsStraight(edge, from, to, length, resolution_)) return std::nullopt;
   EdgeSides sides;

@@ -96,7 +96,7 @@ ShellRays::~ShellRays() = default;
 ShellRays::ShellRays(VyrBody* shell, const VyrListPtrVyrFace& faces)
     : resolution_(shell->GetFactory()->GetResolution()), faces_(VyrFaceTree::Get(faces)) {
   for (VyrFace* const face : faces) {
-    Chart chart{face, face->GetSurface(), VyrFaceBorder::Get(face), {}, 1, false, nullptr, nullptr};
+    Chart chart{face, face->GetSurface(), VyrFaceBorder::Get(face), {}, {}, 1, false, nullptr, nullptr};
     if (const auto* const cone = VyrAs<VyrCone>(chart.surface))
       chart.cone = std::make_shared<const UnrolledCone>(*cone, chart.border->GetFlatBorder());
     chart.isFlat = chart.cone || VyrAs<VyrPlane>(chart.surface) || VyrAs<VyrCylinder>(chart.surface);
@@ -115,6 +115,9 @@ ShellRays::ShellRays(VyrBody* shell, const VyrListPtrVyrFace& faces)
       if (use.edge && use.pcurve) usesOn[use.pcurve].push_back(use);
     }
     const auto& chains = chart.border->GetFlatBorder().GetChains();
+    std::vector<VyrMathBox> boxes;
+    for (const auto& chain : chains) boxes.push_back(chain->GetBox());
+    chart.chains = VyrBoxTree(boxes);
     for (std::size_t c = 0; c < chains.size(); ++c) {
       const auto& pieces = chains[c]->GetPieces();
       chart.edges.emplace_back(pieces.size(), nullptr);
@@ -131,6 +134,21 @@ ShellRays::ShellRays(VyrBody* shell, const VyrListPtrVyrFace& faces)
     numbers_[face] = number;
     charts_.push_back(std::move(chart));
   }
+}
+
+std::vector<const VyrEdge*> ShellRays::GetBorder() const {
+  std::vector<const VyrEdge*> border;
+  for (const Chart& chart : charts_) {
+    for (const std::vector<VyrEdge*>& chain : chart.edges) {
+      std::ranges::copy_if(chain, std::back_inserter(border),
+                           [&](const VyrEdge* edge) { return edge && GetUses(edge).size() == 1; });
+    }
+  }
+  return border;
+}
+
+bool ShellRays::LeavesShell(const Ray& ray) const {
+  return std::ranges::any_of(ray.legs, [&](const Leg& leg) { return leg.exit && GetUses(leg.exit).size() == 1; });
 }
 
 bool ShellRays::HasFold() const {
@@ -333,11 +351,13 @@ ShellRays::Exit ShellRays::FindExit(const Chart& chart, const VyrMathPoint2D& fr
     return first;
   }
   bool isBesideGap = false;
-  for (std::size_t c = 0; c < chains.size(); ++c) {
+  VyrMathBox box;
+  box.SetEmpty();
+  for (const VyrMathPoint2D& end : {from, to}) box.AddInside({end.GetX(), end.GetY(), 0});
+  for (const int c : chart.chains.Find(box)) {
     chains[c]->VisitChords(from, to, [&](const VyrFlatChain::Chord& chord) {
       isBesideGap |= chord.isBridge;
-      if (!chord.isBridge && chains[c]->GetPieces()[chord.piece].curve)
-        meet(static_cast<int>(c), chord.piece, chord.from, chord.to);
+      if (!chord.isBridge && chains[c]->GetPieces()[chord.piece].curve) meet(c, chord.piece, chord.from, chord.to);
     });
   }
   first.isBesideGap = isBesideGap;

@@ -15,11 +15,12 @@ void VyrTopParallelCx2::DuplicateDistTool() {
   VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
   VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
   const bool isGeodesic = tool && !tool->MeasuresInSpace();
-  // On a plane both distances are the same, and the euclidean one is quicker.
+  // On a plane both distances are the same but behind windows and notches, and the euclidean one is quicker.
   if (isGeodesic && support_ && VyrIsPlanarSupportCase(support_) &&
       VyrIsAtLevel(configuration, VyrKroVersionLevel_PlanarSupportSwitchGeodesicToEuclidean)) {
     VyrTopDistanceTool* euclidean = nullptr;
     tool->GetEquivalentEuclideanTool(euclidean);
+    isAlongPlane_ = euclidean != nullptr;
     if (euclidean) return TakeDistanceTool(euclidean);
   }
   DuplicateDistanceTool();

@@ -13,6 +13,7 @@
 //                       the place of these four, as what lies behind a wall belongs to no single guide. Elsewhere it
 //                       does so where they fail; at a distance in space that is where the wire runs along an overhang
 //                       (LevelLines).
+//   DropHidden          `fronts`: parts it behind windows and notches, where along the shell no way leads.
 //   CompleteJournal     `run`: leads, with MakeReport, from the wire's edges and the shell's faces to the result's
 //                       edges.
 // The *distance tool* measures in space or along the shell. Its law may vary along the wire; a *mapping* leads from an
@@ -139,6 +140,7 @@ void ComputeParallel(VyrParallelRun& run) {
     const bool isIdentity = run.result != nullptr;
     if (!isIdentity) {
       OffsetWire(run);
+      if (run.relimited) DropHidden(run);
       TakeResult(run);
     }
     const bool isReported = run.result && run.journal;
@@ -207,6 +209,7 @@ ParallelTask VyrTopParallelCx2::GetTask() {
   task.wire = wire_;
   task.support = support_;
   task.distanceTool = distanceTool_;
+  task.isAlongPlane = isAlongPlane_;
   task.extrapolationTool = extrapolationTool_;
   task.simplifyTool = simplifyTool_.get();
   task.law = distanceTool_->GetLaw();

@@ -74,6 +74,7 @@ void VyrTopParallelCx2::WriteInput(VyrKroStream& stream) {
   Record record;
   record.extrapolationKind = static_cast<short>(extrapolationTool_ ? extrapolationTool_->GetExtrapInfo() : -1);
   record.distanceType = distanceTool_ ? distanceTool_->GetType() : -1;
+  if (isAlongPlane_) record.distanceType = kGeodesic;
   record.side = distanceTool_ ? distanceTool_->GetSide() : 0;
   if (const auto* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_)) {
     // Types of a tool at work tell of its cleaned wire, too.

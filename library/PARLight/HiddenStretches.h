@@ -1,0 +1,38 @@
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "ShellRays.h"
+#include "VyrBoxTree.h"
+#include "WirePlaces.h"
+
+// What of a parallel lies behind windows and notches of its shell: the straight way back from there, as long as the
+// distance and square to the parallel, leads over the border. A sharp tip is seen from the corner of the wire, too.
+class HiddenStretches {
+public:
+  // Side 1 is the left of the wire, with which its parallel runs.
+  HiddenStretches(const ShellRays& rays, VyrBody* shell, const VyrWire& guide, int side, double distance);
+
+  // A copy of the wires without them, null when there are none. The journal may be null.
+  VyrBody* LeaveOut(const VyrBody& wires, VyrKroJournalList* journal) const;
+
+private:
+  class Look;
+  // Parameters of an edge's curve, the first one below the second. What is shorter than the resolution is none.
+  using Stretches = std::vector<std::pair<double, double>>;
+  Stretches Find(const VyrWire& parallel, int position) const;
+  // Where the side of the wire ends that would go on to the foot of the way back; none when the foot is on the wire.
+  std::optional<VyrMathPoint> FindCorner(const VyrMathPoint& place, const VyrMathPoint& foot, const VyrMathVector& back,
+                                         double room) const;
+  // Where ways back that pass an edge of the border begin, if they only touch it or one of its ends.
+  void AddPlacesBehind(const VyrEdge& border, const VyrEdge& edge, std::vector<double>& places) const;
+
+  const ShellRays& rays_;
+  VyrBody* shell_;
+  WirePlaces guide_;
+  std::vector<VyrMathPoint> corners_;
+  int side_;
+  double distance_, resolution_, gap_;
+  std::vector<const VyrEdge*> border_;
+  VyrBoxTree tree_;
+};
