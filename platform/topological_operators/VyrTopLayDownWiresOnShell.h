@@ -11,8 +11,9 @@ public:
 
   // The largest gap between wire and shell that is accepted; parts farther away are left out.
   void SetTolerance(double tolerance);
-  // Each edge of the result ends on the border of its face, also beside a corner in the gaps of joined sheets.
-  void SetEndOnBorders() { endsOnBorders_ = true; }
+  // Each edge of the result ends on the border of its face, also beside a corner in the gaps of joined sheets. From one
+  // of these to the next the wire may be farther away, by the step between them.
+  void SetForCut() { isForCut_ = true; }
   void ActivateOldJournal() { SetReportsCarriers(false); }
   int RunOperator() override;
   unsigned char IsCompletelyLaidDown() { return losses_.empty(); }
@@ -21,7 +22,7 @@ public:
 
 private:
   double tolerance_;
-  bool endsOnBorders_ = false;
+  bool isForCut_ = false;
   std::vector<VyrWireImages::Loss> losses_;
 };
 

@@ -9,7 +9,7 @@
 // Finds the images of each edge of the wire on each of the faces, cut at the border of these.
 class VyrWireImageFinder : VyrWireImagePhase {
 public:
-  explicit VyrWireImageFinder(VyrWireImageParts& parts) : VyrWireImagePhase(parts) {}
+  explicit VyrWireImageFinder(VyrWireImageParts& parts) : VyrWireImagePhase(parts), reach_(parts.maxDistance) {}
 
   // In the order of the wire.
   void Run();
@@ -28,6 +28,12 @@ private:
     std::shared_ptr<VyrProjectionCrvSur> projection{};  // none when the p-curve is the edge's own
   };
 
+  void FindImages(const std::vector<int>& steps);
+  // A cut that lies on one joined sheet may lie off the next one by the step between them, and by one more each time
+  // where they lie like stairs.
+  void FollowStairs();
+  // All along, but for the gaps between the faces.
+  bool IsOnFaces(int step) const;
   void FindImages(int step);
   void FindImages(int step, const Target& target);
   std::vector<int> FindFacesNear(const VyrEdge* edge) const;
@@ -48,4 +54,6 @@ private:
   // Of the images of an edge that reach its start (0) or its end (1) the nearest one to the other end of another piece;
   // null also when that has none at the corner.
   const Piece* FindAtCorner(int step, int end, const Piece& other) const;
+
+  double reach_;  // of the images from the wire
 };

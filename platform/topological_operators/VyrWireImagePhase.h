@@ -41,7 +41,7 @@ struct VyrWireImageParts {
   std::optional<double> layDown;
   std::optional<VyrMathDirection> direction;
   double maxDistance = VyrMathInfinite;
-  bool trapsErrors = false, endsOnBorders = false;
+  bool trapsErrors = false, isForCut = false;
   std::function<VyrSight(VyrFace*)> getSight;  // none: all of each
 
   VyrImagedWire wire;

@@ -18,7 +18,8 @@ public:
   // Only what is no farther from the faces counts, and each part of a wire has one image, on the nearest face.
   void SetLayDown(double tolerance);
   // What is laid down past a corner of joined sheets goes along their edges there, as cuts need it, not straight on.
-  void SetEndOnBorders() { parts_.endsOnBorders = true; }
+  // What lies on one sheet may lie off the next one by the step between them.
+  void SetForCut() { parts_.isForCut = true; }
   void SetDirection(const VyrMathDirection& direction) { parts_.direction = direction; }
   void SetMaxDistance(double distance) { parts_.maxDistance = distance; }
   // Of several images of a wire only the nearest one.

@@ -103,6 +103,19 @@ TEST_F(LayDowns, PassFromSheetToSheetWithoutAJump) {
   }
 }
 
+// Where the second sheet lies too far below the wire, nothing leads back along the edge between them.
+TEST_F(LayDowns, EndWhereTheNextSheetIsTooFarAway) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 20, 0})),
+                           Keep(MakeSheet(*factory_, {10, 0, -0.003}, {10, 0, 0}, {0, 20, 0}))};
+  VyrBody* const ring = Keep(MakePolyline(*factory_, {{4, 2, 0}, {16, 2, 0}, {16, 18, 0}, {4, 18, 0}}, true));
+  const std::unique_ptr<VyrLayDownOperator> op = Make(ring, Keep(JoinSheets(sheets, 0.01)));
+  op->SetTolerance(0.002);
+  op->Run();
+  VyrBody* const result = Keep(op->GetResult());
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureLength(result), 28, 0.001);
+}
+
 // Half of the ring lies beside the rim of the lid, in the gap of the joined edge.
 TEST_F(LayDowns, OfARingBesideAJoinedRim) {
   VyrBody* const pin = Keep(JoinShiftedFaces(Keep(MakeFreeShells(MakeCylinder(*factory_, {}, 10, 7)))));

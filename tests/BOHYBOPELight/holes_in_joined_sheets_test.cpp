@@ -1,6 +1,9 @@
+#include <array>
 #include <random>
 
 #include "JoinedSheetsTest.h"
+#include "SplitFactories.h"
+#include "VyrHybDisconnect.h"
 #include "WavySheets.h"
 
 namespace {
@@ -41,6 +44,32 @@ TEST_F(HolesInJoinedSheets, EndWhereJointsMeet) {
       EXPECT_NEAR(MeasureArea(result), area, 20 * gap);
       EXPECT_EQ(FindFaults(result), "");
     }
+  }
+}
+
+// It lies on some of the sheets, and beside the others by one step or more.
+TEST_F(HolesInJoinedSheets, FollowAFlatOutlineOverTheirSteps) {
+  VyrBody* const outline = Keep(MakePolyline(*factory_, {{2, 2, 0}, {18, 2, 0}, {18, 18, 0}, {2, 18, 0}}, true));
+  for (const auto& levels : {std::array{0.0, 0.0, 0.0, 0.0015},
+                             {0.0, 0.0, 0.003, 0.003},
+                             {0.0, 0.04, -0.04, 0.0},
+                             {0.0, 0.02, 0.02, 0.04}}) {
+    SCOPED_TRACE(testing::PrintToString(levels));
+    VyrListPtrVyrBody sheets;
+    for (const double level : levels) {
+      const int i = sheets.Size();
+      sheets.Append(Keep(MakeSheet(*factory_, {10. * (i / 2), 10. * (i % 2), level}, kX * 10, kY * 10)));
+    }
+    VyrBody* const panel = Join(sheets);
+    CheckHole(panel, outline, 256, 0.01);
+
+    const std::unique_ptr<VyrHybDisconnect> op(VyrCreateTopDisconnectShell(factory_, NewData(), panel, outline));
+    op->SetQueryMode(1);
+    double inside = 0;
+    for (VyrFace* const face : CellsOf<VyrFace>(Run(*op, {panel, outline}))) {
+      if (op->GetCorrespondingSide(face) < 0) inside += MeasureArea(face);
+    }
+    EXPECT_NEAR(inside, 256, 0.01);
   }
 }
 

@@ -83,7 +83,7 @@ VyrBody* VyrLayDownForCut(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* 
     return Run(layDown, tolerance);
   }
   VyrTopLayDownWiresOnShell layDown(factory, topData, nullptr, body, support);
-  layDown.SetEndOnBorders();
+  layDown.SetForCut();
   return Run(layDown, tolerance);
 }
 

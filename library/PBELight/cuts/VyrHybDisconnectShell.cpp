@@ -64,12 +64,14 @@ bool VyrHybDisconnectShell::CanBeCut(int dimension, int disconnectingDimension) 
 }
 
 void VyrHybDisconnectShell::PrepareLayDown(VyrHybProject& layDown) {
+  auto& extension = static_cast<VyrExtHybProject&>(*layDown.GetExtensible());
+  extension.SetForCut();
   layDown.SetSuppressFlattenDomainMode(1);
   if (GetQueryMode() < 1 ||
       !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_DisconnectShell_LayDownWithArtefact)) {
     return;
   }
-  static_cast<VyrExtHybProject&>(*layDown.GetExtensible()).SetRemoveArtefacts(1);
+  extension.SetRemoveArtefacts(1);
 }
 
 namespace {

@@ -110,6 +110,7 @@ void VyrHybProjectWireOnShell::LayDown() {
       VyrCreateLayDownWiresOnShell(GetFactory(), &data, GetTargetBody(), bodyToProject_, support_));
   SetCommonOptions(*op);
   op->SetTolerance(GetTolerance());
+  if (isForCut_) op->SetForCut();
   if (IsOldJournalActive()) op->ActivateOldJournal();
   op->Run();
   isCompletelyLaidDown_ = op->IsCompletelyLaidDown();

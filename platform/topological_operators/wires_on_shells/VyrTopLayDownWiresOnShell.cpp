@@ -19,7 +19,7 @@ void VyrTopLayDownWiresOnShell::SetTolerance(double tolerance) {
 int VyrTopLayDownWiresOnShell::RunOperator() {
   VyrWireImages images(RequireTarget(), GetSoftwareConfiguration(), GetFaces());
   images.SetLayDown(tolerance_);
-  if (endsOnBorders_) images.SetEndOnBorders();
+  if (isForCut_) images.SetForCut();
   LayWires(images);
   losses_ = images.GetLosses();
   HandOverTarget();

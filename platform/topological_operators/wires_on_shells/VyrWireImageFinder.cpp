@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -31,7 +33,10 @@
 #include "VyrWiden.h"
 
 void VyrWireImageFinder::Run() {
-  for (int step = 0; step < wire_.Size(); ++step) FindImages(step);
+  std::vector<int> steps(wire_.Size());
+  std::iota(steps.begin(), steps.end(), 0);
+  FindImages(steps);
+  if (parts_.isForCut) FollowStairs();
   UniteEndsInCorners();
   UniteOverGapsOfWire();
   // Places may have turned out to be one since.
@@ -40,6 +45,51 @@ void VyrWireImageFinder::Run() {
     return piece.nodes[0] == piece.nodes[1] && nodes_.Covers(piece.nodes[0], piece.GetPoint(0.5));
   });
   Insert({});
+}
+
+void VyrWireImageFinder::FindImages(const std::vector<int>& steps) {
+  for (const int step : steps) FindImages(step);
+}
+
+void VyrWireImageFinder::FollowStairs() {
+  const double stair = faces_.GetTree().GetWidestGap();
+  const auto countFaces = [this] {
+    std::unordered_set<const VyrFace*> faces;
+    for (const Piece& piece : pieces_) faces.insert(piece.face);
+    return faces.size();
+  };
+  std::size_t known = 0;
+  for (bool goesOn = stair > 0; goesOn; goesOn = countFaces() > known) {
+    known = countFaces();
+    std::vector<int> open;
+    for (int step = 0; step < wire_.Size(); ++step) {
+      if (!IsOnFaces(step)) open.push_back(step);
+    }
+    if (open.empty()) return;
+    reach_ += stair;
+    std::erase_if(pieces_, [&](const Piece& piece) { return std::ranges::binary_search(open, piece.step); });
+    const std::vector<Piece> others = std::exchange(pieces_, {});
+    FindImages(open);
+    Insert(others);
+  }
+}
+
+bool VyrWireImageFinder::IsOnFaces(int step) const {
+  std::vector<std::pair<double, double>> stretches;
+  for (const Piece& piece : std::ranges::equal_range(pieces_, step, {}, &Piece::step)) {
+    stretches.emplace_back(std::minmax(piece.from, piece.to));
+  }
+  std::ranges::sort(stretches);
+  const auto [start, end] = std::minmax(wire_[step].start, wire_[step].end);
+  stretches.emplace_back(end, end);
+  double reached = start;
+  for (const auto& [from, to] : stretches) {
+    if (from > reached && wire_.GetPoint(step, reached).DistanceTo(wire_.GetPoint(step, from)) > GetWidestReach()) {
+      return false;
+    }
+    reached = std::max(reached, to);
+  }
+  return true;
 }
 
 void VyrWireImageFinder::FindImages(int step) {
@@ -90,8 +140,8 @@ std::optional<VyrMathPlane> FindPlaneOfWay(const VyrEdge& edge, const VyrMathDir
 std::vector<int> VyrWireImageFinder::FindFacesNear(const VyrEdge* edge) const {
   VyrMathBox box;
   edge->GetBoundingBox(box);
-  if (layDown_) return faces_.GetTree().GetTree().Find(box, parts_.maxDistance + resolution_);
-  if (!direction_) return faces_.GetTree().FindFacing(box, parts_.maxDistance);
+  if (layDown_) return faces_.GetTree().GetTree().Find(box, reach_ + resolution_);
+  if (!direction_) return faces_.GetTree().FindFacing(box, reach_);
   // What the box meets on its way along the direction. A straight edge stays in a plane there.
   const std::optional<VyrMathPlane> plane = FindPlaneOfWay(*edge, *direction_);
   const VyrMathLine way(box.GetCenter(), *direction_);
@@ -140,9 +190,9 @@ void VyrWireImageFinder::AddProjections(int number, const Target& target, std::v
                           step.edge->GetLimits(), target.surface, VyrWiden(*target.surface, around), direction_));
   if (layDown_) {
     projection->SetLayDownMode(1);
-    projection->SetTolerance(*layDown_);
-  } else if (parts_.maxDistance < VyrMathInfinite) {
-    projection->SetMaxDistance(parts_.maxDistance);
+    projection->SetTolerance(reach_);
+  } else if (reach_ < VyrMathInfinite) {
+    projection->SetMaxDistance(reach_);
   }
   projection->Run();
   const bool hasOwn = !tracks.empty();

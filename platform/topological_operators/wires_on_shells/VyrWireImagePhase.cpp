@@ -80,7 +80,7 @@ bool VyrWireImagePhase::OnlyCrosses(const VyrEdge& edge, const VyrMathPoint& fro
 // What cuts off less of a face than the gap is wide would reach beyond that part, whose border then crosses itself.
 // Wires that cut ask for it, and projected ones, which may do so later.
 bool VyrWireImagePhase::IsLongerCut(const Piece& piece, const Piece& other) const {
-  return (parts_.endsOnBorders || !layDown_) && piece.GetLength() > other.GetLength();
+  return (parts_.isForCut || !layDown_) && piece.GetLength() > other.GetLength();
 }
 
 bool VyrWireImagePhase::GoOnTo(Piece& piece, int end, const VyrMathPoint& place, const VyrListPtrVyrEdge& gaps) const {

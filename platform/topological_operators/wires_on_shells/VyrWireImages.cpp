@@ -66,7 +66,7 @@ void VyrWireImages::FindPieces() {
   corners.EndBesideBorder();
   corners.DropWithinCorners();  // what has come back to the corner where it began
   if (!isLaidDown) corners.EndAtCorners();
-  if (!isLaidDown || parts_.endsOnBorders) edges.LayAlongJoints();
+  if (!isLaidDown || parts_.isForCut) edges.LayAlongJoints();
   if (isLaidDown) laidDown.FindLosses(losses_);
 }
 

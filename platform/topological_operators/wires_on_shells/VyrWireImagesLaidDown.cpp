@@ -79,7 +79,7 @@ void VyrWireImagesLaidDown::JoinEnds() {
     }
   }
   pieces_ = std::move(joined);
-  if (wire_.IsClosed() || pieces_.empty() || parts_.endsOnBorders) return;
+  if (wire_.IsClosed() || pieces_.empty() || parts_.isForCut) return;
   if (pieces_.front().step == 0) ExtendToEnd(pieces_.front(), 0);
   if (pieces_.back().step + 1 == wire_.Size()) ExtendToEnd(pieces_.back(), 1);
 }
@@ -158,7 +158,7 @@ void VyrWireImagesLaidDown::LeaveGapsToFaces() {
     };
     const bool leadsToBorder =
         (!hasBefore && endsOnBorder(pieces_[first].nodes[0])) || (!hasAfter && endsOnBorder(pieces_[last].nodes[1]));
-    if (parts_.endsOnBorders && !wire_.IsClosed() && leadsToBorder) continue;
+    if (parts_.isForCut && !wire_.IsClosed() && leadsToBorder) continue;
     if (!hasBefore || !hasAfter ||
         !OnlyCrosses(*pieces_[last].along, pieces_[first].GetPoint(0), pieces_[last].GetPoint(1))) {
       const Piece& piece = pieces_[last];
@@ -291,7 +291,7 @@ bool VyrWireImagesLaidDown::RunsInGaps(int step, double from, double to, const V
 }
 
 VyrVertex* VyrWireImagesLaidDown::FindCornerPassed(const Piece& piece, const Piece& next) const {
-  if (!parts_.endsOnBorders) return nullptr;
+  if (!parts_.isForCut) return nullptr;
   const VyrContactSide &from = nodes_[piece.nodes[1]].sides[1], &to = nodes_[next.nodes[0]].sides[1];
   const auto ends = [](const Piece& there, const VyrEdge* edge) {
     return there.along ? there.along == edge : edge->IsBounding(there.face);

@@ -99,9 +99,10 @@ VyrWireImagePiece* VyrWireImagesOverGaps::FindNextOverGap(const Piece& piece, co
     const VyrMathPoint from = piece.GetPoint(1), to = next.GetPoint(0);
     if (direction_ && isOnOtherLayer(to - from)) continue;
     const bool isAcross = isAtGaps && VyrIsAcrossGaps(both, from, to, true);
-    // A wire that leaves the shell for a while comes back in the gap of the same border.
-    const bool isAway = isAcross && !layDown_ && from.DistanceTo(to) > VyrContactNodes::kReach * resolution_ &&
-                        !IsWayInGaps(piece, next, both);
+    // A wire that leaves the shell for a while comes back in the gap of the same border. What is laid down may also
+    // pass a corner, beside all gaps.
+    const double least = layDown_ ? reach : VyrContactNodes::kReach * resolution_;
+    const bool isAway = isAcross && from.DistanceTo(to) > least && !IsWayInGaps(piece, next, both);
     if (!isAcross || isAway) {
       VyrListPtrVyrEdge around = folds_.FindJointsNear(next, 0);
       around.Append(joints);

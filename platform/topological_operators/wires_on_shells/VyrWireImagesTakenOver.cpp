@@ -63,7 +63,7 @@ bool VyrWireImagesTakenOver::TakeOver() {
     }
     pieces_.push_back(piece);
   }
-  if (parts_.endsOnBorders) FollowJointsPassed();
+  if (parts_.isForCut) FollowJointsPassed();
   return true;
 }
 
