@@ -25,6 +25,10 @@ public:
   void DropStumps();
 
 private:
+  // Only of those that follow the border of their face, or only of the others.
+  void DropWithinGaps(bool isAlong);
+  // Most of it has an image on a nearer face, too. One of those may be left out.
+  bool IsFarther(const Piece& piece, const Piece* leftOut = nullptr) const;
   bool IsWithinGaps(const Piece& piece) const;
   // Both sides of a gap have an image of a part of what the piece stands for.
   bool IsBesideInGap(const Piece& piece, const Piece& other) const;

@@ -89,6 +89,20 @@ TEST_F(SplitsOfJoinedSheets, TellTheSideOfWhatLeavesTheCutterSlowly) {
   EXPECT_NEAR(MeasureArea(SplitShell(shell, plane, 1)), 60 + 20 * kPi, 0.1);
 }
 
+// Both halves of its wall have slipped, and the lid is the nearest face of none of the ring.
+TEST_F(SplitsOfJoinedSheets, PartAPinByARingBesideItsRim) {
+  constexpr double kRadius = 8, kLength = 5.6, kNear = 0.034;
+  VyrBody* const pin = Keep(JoinShiftedFaces(
+      Keep(MakeFreeShells(MakeCylinder(*factory_, {}, kRadius, kLength))),
+      {{-0.01, -0.001, 0.01}, {-0.007, -0.014, 0.005}, {0.004, -0.01, 0.01}, {0.013, 0.002, 0.008}}, 0.12));
+  const VyrMathAxis axis({0, 0, kNear}, kX, kY);
+  for (const double start : {3.9, 0.4}) {
+    SCOPED_TRACE(start);
+    VyrBody* const ring = Keep(MakeArcs(*factory_, axis, kRadius, start, start + 2 * kPi, 2));
+    CheckParts(pin, ring, MeasureArea(pin), 0.5);
+  }
+}
+
 // The pin stands on the lid of the other one, or ends in the gap around that.
 TEST_F(SplitsOfJoinedSheets, PartALidInWhoseGapAPinEnds) {
   constexpr double kRadius = 3, kApart = 5;

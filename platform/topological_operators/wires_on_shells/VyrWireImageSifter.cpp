@@ -53,39 +53,37 @@ void VyrWireImageSifter::DropSeenInParts() {
 }
 
 void VyrWireImageSifter::DropFarther() {
-  const auto isHidden = [&](const Piece& piece) {
-    const double low = std::min(piece.from, piece.to), high = std::max(piece.from, piece.to);
-    return std::ranges::any_of(
-        std::ranges::equal_range(pieces_, piece.step, {}, &Piece::step), [&](const Piece& other) {
-          if (other.face == piece.face || other.distance >= piece.distance) return false;
-          const double common =
-              std::min(high, std::max(other.from, other.to)) - std::max(low, std::min(other.from, other.to));
-          return common > 0.5 * (high - low);
-        });
-  };
   std::vector<Piece> kept;
-  std::copy_if(pieces_.begin(), pieces_.end(), std::back_inserter(kept), [&](const Piece& p) { return !isHidden(p); });
+  std::ranges::copy_if(pieces_, std::back_inserter(kept), [&](const Piece& piece) { return !IsFarther(piece); });
   pieces_ = std::move(kept);
 }
 
 void VyrWireImageSifter::DropWithinGaps() {
-  // First what follows the border of a face: the other image runs as the wire does.
-  for (const bool isAlong : {true, false}) {
-    for (std::size_t i = pieces_.size(); i-- > 0;) {
-      const Piece& piece = pieces_[i];
-      if ((piece.along != nullptr) != isAlong || !IsWithinGaps(piece)) continue;
-      std::vector<std::pair<double, double>> seen;
-      for (const Piece& other : std::ranges::equal_range(pieces_, piece.step, {}, &Piece::step)) {
-        if (other.face != piece.face && IsBesideInGap(piece, other)) {
-          seen.emplace_back(std::minmax(other.from, other.to));
-        }
-      }
-      if (!IsCovered(piece, std::move(seen), faces_.FindGapsNear(piece)) || PartsStrip(piece)) continue;
-      const std::array ends{piece.nodes[0], piece.nodes[1]};
-      const bool isAtEnd = piece.from == wire_[piece.step].start || piece.to == wire_[piece.step].end;
-      pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
-      if (isAtEnd) UniteBeside(ends);
+  std::size_t known = 0;
+  do {
+    known = pieces_.size();
+    // First what follows the border of a face: the other image runs as the wire does.
+    for (const bool isAlong : {true, false}) DropWithinGaps(isAlong);
+    // What has gone may have been nearer than one that now stands for another.
+  } while (layDown_ && pieces_.size() < known);
+}
+
+void VyrWireImageSifter::DropWithinGaps(bool isAlong) {
+  for (std::size_t i = pieces_.size(); i-- > 0;) {
+    const Piece& piece = pieces_[i];
+    if ((piece.along != nullptr) != isAlong || !IsWithinGaps(piece)) continue;
+    // What goes as the farther one itself stands for nothing, unless only what follows the border is nearer.
+    const Piece* const leftOut = isAlong ? &piece : nullptr;
+    std::vector<std::pair<double, double>> seen;
+    for (const Piece& other : std::ranges::equal_range(pieces_, piece.step, {}, &Piece::step)) {
+      if (other.face == piece.face || !IsBesideInGap(piece, other) || (layDown_ && IsFarther(other, leftOut))) continue;
+      seen.emplace_back(std::minmax(other.from, other.to));
     }
+    if (!IsCovered(piece, std::move(seen), faces_.FindGapsNear(piece)) || PartsStrip(piece)) continue;
+    const std::array ends{piece.nodes[0], piece.nodes[1]};
+    const bool isAtEnd = piece.from == wire_[piece.step].start || piece.to == wire_[piece.step].end;
+    pieces_.erase(pieces_.begin() + static_cast<std::ptrdiff_t>(i));
+    if (isAtEnd) UniteBeside(ends);
   }
 }
 
@@ -183,6 +181,15 @@ void VyrWireImageSifter::DropStumps() {
     pieces_[i].nodes[0] = -1;
   }
   std::erase_if(pieces_, [](const Piece& piece) { return piece.nodes[0] < 0; });
+}
+
+bool VyrWireImageSifter::IsFarther(const Piece& piece, const Piece* leftOut) const {
+  const auto [low, high] = std::minmax(piece.from, piece.to);
+  return std::ranges::any_of(std::ranges::equal_range(pieces_, piece.step, {}, &Piece::step), [&](const Piece& other) {
+    if (&other == leftOut || other.face == piece.face || other.distance >= piece.distance) return false;
+    const auto [otherLow, otherHigh] = std::minmax(other.from, other.to);
+    return std::min(high, otherHigh) - std::max(low, otherLow) > 0.5 * (high - low);
+  });
 }
 
 bool VyrWireImageSifter::IsWithinGaps(const Piece& piece) const {
