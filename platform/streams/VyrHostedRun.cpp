@@ -23,7 +23,10 @@ void VyrHostedRun::Ask() {
 }
 
 void VyrHostedRun::Ask(Question mustStop, int step, int total) {
-  if (current_) current_->step_ = step, current_->total_ = total;
+  if (current_) {
+    current_->step_ = step, current_->total_ = total;
+    if (!mustStop) mustStop = current_->mustStop_;
+  }
   if (mustStop && IsWanted(mustStop, step, total)) Stop();
 }
 

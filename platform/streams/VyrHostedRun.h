@@ -14,7 +14,7 @@ public:
 
   // Throws the stop when the host wants it.
   static void Ask();
-  // The same for an operator that knows its host and how far it has come.
+  // The same for an operator that knows how far it has come, and perhaps its host.
   static void Ask(Question mustStop, int step, int total);
   // Throws "MathInteruptedOperator_ERR_110" of the catalogue "VyrMathematics".
   [[noreturn]] static void Stop();

@@ -19,9 +19,11 @@ public:
   void AddCorrespondenceOldCellsNewCells(VyrListPtrVyrCell* old, VyrListPtrVyrCell* now);
   void AddInvariantSolidBlock(VyrListPtrVyrCell* faces);
   int RunOperator() override;
-  bool GetLogicalResult() override { return diagnoses_.empty(); }
+  // False as well when no run has come to its end.
+  bool GetLogicalResult() override { return isSound_; }
 
 private:
+  void AskHost(int step, const VyrListPtrVyrCell& cells);
   void CheckVertex(VyrVertex* vertex);
   void CheckEdge(VyrEdge* edge);
   void CheckFace(VyrFace* face);
@@ -39,6 +41,7 @@ private:
 
   VyrListPtrVyrCell* cells_;
   bool isExhaustive_ = false;
+  bool isSound_ = false;
 };
 
 // Without cells everything is checked.

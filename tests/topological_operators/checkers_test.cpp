@@ -5,6 +5,7 @@
 #include "Cutting.h"
 #include "MovedBody.h"
 #include "PatchBody.h"
+#include "StoppedRuns.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
@@ -15,6 +16,7 @@
 #include "VyrCheckerBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceBoundaryIntersectionChecker.h"
 #include "VyrLine.h"
@@ -33,6 +35,7 @@
 #include "VyrShellIntersectionChecker.h"
 #include "VyrSimCurve.h"
 #include "VyrSphere.h"
+#include "VyrTopVoBOperator.h"
 #include "VyrTorus.h"
 #include "VyrVertex.h"
 #include "VyrVolume.h"
@@ -477,5 +480,47 @@ TEST_F(Checkers, NewEdgesAreSeenToCrossTheBorder) {
     const auto isOfHole = [&](const VyrEdge* edge) { return edge == hole->GetCell(1) || edge == hole->GetCell(2); };
     EXPECT_EQ(VyrFindNewBorderCrossing(face, isOfHole).has_value(), it.crosses) << it.name;
     EXPECT_FALSE(VyrFindNewBorderCrossing(face, [](const VyrEdge*) { return false; })) << it.name;
+  }
+}
+
+// In the midst of their work, also where one runs within another operator.
+TEST_F(Checkers, CanBeStopped) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  VyrBody* const square = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, true));
+  VyrTopData data;
+  const struct {
+    const char* name;
+    std::function<VyrKroOperator*()> make;
+    int questions;
+  } cases[] = {{"body", [&] { return VyrCreateBodyChecker(factory_, nullptr, box, nullptr); }, 48},
+               {"body, within another operator", [&] { return VyrCreateTopVoBOperator(factory_, &data, box, {}); }, 48},
+               {"faces", [&] { return VyrCreateShellIntersectionChecker(factory_, nullptr, box); }, 12},
+               {"borders", [&] { return VyrCreateFaceBoundaryIntersectionChecker(factory_, nullptr, box); }, 24},
+               {"wires", [&] { return VyrCreateWireIntersectionChecker(factory_, nullptr, square); }, 4}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    EXPECT_GT(RunWithStops(factory_, [&] { return std::unique_ptr<VyrKroOperator>(it.make()); }), 2 * it.questions);
+  }
+}
+
+TEST_F(Checkers, CallNoBodySoundWhenStopped) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  VyrTopData data;
+  const std::unique_ptr<VyrCheckerBody> checker(VyrCreateBodyChecker(factory_, nullptr, box, nullptr));
+  const std::unique_ptr<VyrTopVoBOperator> whole(VyrCreateTopVoBOperator(factory_, &data, box, {}));
+  static bool mustStop;
+  for (const bool stops : {false, true}) {
+    mustStop = stops;
+    for (VyrKroOperator* const op :
+         {static_cast<VyrKroOperator*>(checker.get()), static_cast<VyrKroOperator*>(whole.get())}) {
+      op->EnableInterrupt([](int step, int total) -> unsigned char { return mustStop && 2 * step > total; });
+      if (stops) {
+        EXPECT_THROW(op->Run(), VyrKroInputError);
+      } else {
+        op->Run();
+      }
+    }
+    EXPECT_EQ(checker->GetLogicalResult(), !stops);
+    EXPECT_EQ(whole->IsSound(), !stops);
   }
 }

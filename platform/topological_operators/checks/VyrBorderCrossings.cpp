@@ -13,6 +13,7 @@
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFlatTips.h"
+#include "VyrHostedRun.h"
 #include "VyrIntersectionPCrvPCrv.h"
 #include "VyrJointSides.h"
 #include "VyrMathBox.h"
@@ -458,6 +459,7 @@ bool VyrVisitBorderCrossings(VyrFace* face,
   const Corners corners(*face);
   const double resolution = face->GetTolerance().GetResolution();
   for (int i = 0; i < static_cast<int>(uses.size()); ++i) {
+    VyrHostedRun::Ask();
     VyrMathBox box;
     const VyrBorderUse use = uses[i];
     if (!use.edge || !use.edge->GetBoundingBox(box)) continue;

@@ -16,6 +16,7 @@
 #include "VyrFaceBorder.h"
 #include "VyrFaceLocator.h"
 #include "VyrGeoFactory.h"
+#include "VyrHostedRun.h"
 #include "VyrSheetCrossing.h"
 #include "VyrShellGaps.h"
 #include "VyrSideBySide.h"
@@ -220,6 +221,7 @@ bool CrossWithinGaps(const VyrFace& a, const VyrFace& b, const VyrBody& contacts
 }  // namespace
 
 std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b, VyrBody* places) {
+  VyrHostedRun::Ask();
   const VyrBodyOwner found(a->GetFactory()->CreateBody());
   VyrContactFinder finder(found.get(), nullptr);
   finder.SetOperand(0, a);
@@ -269,6 +271,7 @@ std::optional<VyrCheckDiagnosis::Contact> VyrFindContact(VyrCell* a, VyrCell* b,
 }
 
 bool VyrDoFacesCross(VyrFace* a, VyrFace* b, VyrSideBySide* views) {
+  VyrHostedRun::Ask();
   std::optional<CommonPlaces> shared;
   const auto isShared = [&](const VyrMathPoint& place) {
     if (!shared) shared.emplace(a, b);

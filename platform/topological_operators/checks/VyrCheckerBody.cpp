@@ -12,6 +12,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEdgesAt.h"
 #include "VyrErrors.h"
+#include "VyrExtTopOperator.h"
 #include "VyrFace.h"
 #include "VyrFaceBorder.h"
 #include "VyrFaceLocator.h"
@@ -129,6 +130,7 @@ bool VyrCheckerBody::Report(VyrCell* first, VyrCell* second, const char* fault, 
 
 int VyrCheckerBody::RunOperator() {
   diagnoses_.clear();
+  isSound_ = false;  // until all has been looked at
   VyrListPtrVyrCell cells;
   if (cells_) {
     cells = *cells_;
@@ -137,11 +139,13 @@ int VyrCheckerBody::RunOperator() {
   }
   int step = 0;
   for (VyrCell* const cell : cells) {
-    if (VyrExtTopOperator* const extension = GetExtensible()) extension->MustInterruptExecution(++step, cells.Size());
+    ++step;
     if (!cell) continue;
     if (cell->GetDimension() == 0) CheckVertex(static_cast<VyrVertex*>(cell));
     if (cell->GetDimension() == 1) CheckEdge(static_cast<VyrEdge*>(cell));
-    if (cell->GetDimension() == 2) CheckFace(static_cast<VyrFace*>(cell));
+    if (cell->GetDimension() != 2) continue;
+    AskHost(step, cells);
+    CheckFace(static_cast<VyrFace*>(cell));
   }
   VyrListPtrVyrDomain domains;
   body_->GetAllDomains(domains, 1, 2);
@@ -157,8 +161,14 @@ int VyrCheckerBody::RunOperator() {
              skin->GetLocation() == -1 ? "hollow outside its solid" : "solid inside the matter of another one");
     }
   }
-  if (diagnoses_.empty() && !cells_) VyrKnownFaces::NoteSound(*body_);
+  isSound_ = diagnoses_.empty();
+  if (isSound_ && !cells_) VyrKnownFaces::NoteSound(*body_);
   return 0;
+}
+
+// Before each face. The first half of the steps looks at each cell by itself, the second one at what it crosses.
+void VyrCheckerBody::AskHost(int step, const VyrListPtrVyrCell& cells) {
+  RequireExtensible()->MustInterruptExecution(step, 2 * cells.Size());
 }
 
 void VyrCheckerBody::CheckVertex(VyrVertex* vertex) {
@@ -355,8 +365,11 @@ void VyrCheckerBody::CheckCrossings(const VyrListPtrVyrCell& chosen) {
   const VyrBoxTree tree(boxes);
   const VyrKnownFaces known(*body_);
   VyrSideBySide views;
+  int step = chosen.Size();
   for (VyrCell* const cell : chosen) {
+    ++step;
     if (!cell || cell->GetDimension() != 2) continue;
+    AskHost(step, chosen);
     auto* const face = static_cast<VyrFace*>(cell);
     const auto tell = [this](VyrEdge* a, VyrEdge* b, VyrCheckDiagnosis::Contact) {
       return Report(a, b, "border that crosses itself", VyrCheckDiagnosis::kCrossingEdges);

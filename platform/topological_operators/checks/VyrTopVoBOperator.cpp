@@ -26,8 +26,9 @@ int VyrTopVoBOperator::RunOperator() {
   if (previous_) checker.SetPreviousValidBody(previous_);
   checker.SetExhaustiveCheck(options_.findsAllFaults);
   checker.SetDiagnosisMode(1);
-  checker.Run();
   faults_.clear();
+  hasRun_ = false;
+  checker.Run();
   for (int i = 0; i < checker.GetNbDiagnoses(); ++i) faults_.emplace_back(*checker.GetDiagnosis(i));
   hasRun_ = true;
   return 0;
