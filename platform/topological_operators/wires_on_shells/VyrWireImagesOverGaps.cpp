@@ -196,7 +196,7 @@ void VyrWireImagesOverGaps::JoinOverGap(Piece& piece, Piece& next, const VyrList
     between.push_back(ways_.LeadAlong(piece, next));  // neither surface reaches so far
   } else if (VyrVertex* const corner = findCorner()) {
     ways_.LeadRound(*corner, piece, next, between);
-  } else if (layDown_ || piece.GetPoint(1).DistanceTo(next.GetPoint(0)) <= GetReach(gaps)) {
+  } else if (piece.GetPoint(1).DistanceTo(next.GetPoint(0)) <= (layDown_ ? GetWidestReach() : GetReach(gaps))) {
     next.nodes[0] = piece.nodes[1];
   }
 }
