@@ -18,7 +18,7 @@ public:
 
 private:
   class Look;
-  // Parameters of an edge's curve, the first one below the second. What is shorter than the resolution is none.
+  // Parameters of an edge's curve, the first one below the second. What only the gap of a joint may hide is none.
   using Stretches = std::vector<std::pair<double, double>>;
   Stretches Find(const VyrWire& parallel, int position) const;
   // Where the side of the wire ends that would go on to the foot of the way back; none when the foot is on the wire.

@@ -256,7 +256,10 @@ HiddenStretches::Stretches HiddenStretches::Find(const VyrWire& parallel, int po
       goOn(from + k * step, at, look.IsHidden(at));
     }
   }
-  std::erase_if(hidden, [&](const auto& one) { return one.second - one.first < least; });
+  // A joint with a gap is no window. Where the way back crosses it at a slant, it hides several times its width.
+  constexpr int kWidest = 10;
+  const double narrowest = kWidest * (gap_ + resolution_) / look.Measure(0, 1);
+  std::erase_if(hidden, [&](const auto& one) { return one.second - one.first < narrowest; });
   return hidden;
 }
 
