@@ -87,13 +87,14 @@ void VyrExtrapolOpWireOnShell::RequireLaidWires() {
 template <class Visit>
 void VyrExtrapolOpWireOnShell::ForAllWiresOnShells(Visit visit) const {
   const auto given = VyrAllDomainsOf<VyrWire>(wireBody_.get()), wires = VyrAllDomainsOf<VyrWire>(GetLaidWires());
+  const VyrListPtrVyrShell shells = VyrAllDomainsOf<VyrShell>(shellBody_);
   for (int i = 1; i <= wires.Size(); ++i) {
     VyrWire* const wire = wires[i];
     Ends ends;
     given[i]->GetExtremities(ends.vertices[0], ends.vertices[1]);
     wire->GetExtremities(ends.laid[0], ends.laid[1], &ends.tangents[0], &ends.tangents[1]);
     if (!ends.laid[0] || !ends.laid[1]) continue;
-    for (VyrShell* const shell : VyrAllDomainsOf<VyrShell>(shellBody_)) {
+    for (VyrShell* const shell : shells) {
       if (topologicalOperator_->IsCutting(shellBody_, shell, wire)) visit(wire, shell, ends);
     }
   }

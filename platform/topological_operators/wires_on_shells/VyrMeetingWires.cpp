@@ -124,6 +124,7 @@ void CutByItself(VyrWire* wire, VyrBody* wires, VyrBody* shells, VyrTopData* dat
 
 void VyrLetWiresMeet(VyrBody* wires, VyrBody* shells, VyrTopData* data) {
   const VyrListPtrVyrWire all = VyrAllDomainsOf<VyrWire>(wires);
+  const VyrListPtrVyrShell supports = VyrAllDomainsOf<VyrShell>(shells);
   wires->IsLyingOn(shells);
   std::vector<VyrMathBox> boxes(all.Size());
   for (int i = 1; i <= all.Size(); ++i) all[i]->GetBoundingBox(boxes[i - 1]);
@@ -132,7 +133,7 @@ void VyrLetWiresMeet(VyrBody* wires, VyrBody* shells, VyrTopData* data) {
   for (const auto& [here, there] : tree.FindPairs(tree, wires->GetTolerance().GetResolution())) {
     if (there >= here) continue;
     VyrWire *const first = all[there + 1], *const second = all[here + 1];
-    for (VyrShell* const shell : VyrAllDomainsOf<VyrShell>(shells)) CutByEachOther(first, second, wires, shell, data);
+    for (VyrShell* const shell : supports) CutByEachOther(first, second, wires, shell, data);
     LeaveOneOfEachPair(first, second, shells);
   }
 }
