@@ -17,6 +17,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrKronull.h"
+#include "VyrLyingOn.h"
 #include "VyrOperatorIds.h"
 #include "VyrTopCheckJournal.h"
 #include "VyrTopComputeGap.h"
@@ -102,7 +103,7 @@ int VyrLayDownOperator::RunExactOperator() {
   wireDomains_ = collect(wire_, 0, 1);
   supportDomains_ =
       collect(support_, 1, VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_LayDown_OnVolume) ? 3 : 2);
-  if (wireDomains_->IsLyingOn(supportDomains_) != 2) {
+  if (wireDomains_->IsLyingOn(supportDomains_) != VyrLiesWholly) {
     LayDown();
   } else if (wireDomains_->GetNbDomains() == wire_->GetNbDomains()) {
     SetResult(wire_);

@@ -4,6 +4,7 @@
 #include "VyrDomain.h"
 #include "VyrErrors.h"
 #include "VyrIsOnFreeBorder.h"
+#include "VyrLyingOn.h"
 #include "VyrScratch.h"
 #include "VyrTopLayDownWiresOnShell.h"
 #include "VyrWithReason.h"
@@ -13,7 +14,7 @@ VyrBody* LayWiresDown(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire
   wires->GetAllDomains(guides, 1, 1);
   shells->GetAllDomains(supports, 2, 2);
   const auto isLaid = [&](VyrDomain* wire) {
-    return std::ranges::any_of(supports, [&](VyrDomain* shell) { return wire->IsLyingOn(shell) == 2; });
+    return std::ranges::any_of(supports, [&](VyrDomain* shell) { return wire->IsLyingOn(shell) == VyrLiesWholly; });
   };
   // Cutting wires may have parts beside the shell, over its holes.
   if (guides.Size() == 0 || std::ranges::any_of(guides, isLaid)) return nullptr;

@@ -7,6 +7,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
 #include "VyrKroJournalList.h"
+#include "VyrLyingOn.h"
 #include "VyrPolyCuttingBody.h"
 #include "VyrTopCutting.h"
 #include "VyrTopJournalTools.h"
@@ -68,8 +69,7 @@ VyrBody* VyrPolyLayDownOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& d
   VyrBody *const wire = inputs[1], *const support = inputs[2];
   diagnostic_ = kNotLaidDown;
   analysis_ = kEmpty;
-  constexpr int kWholly = 2;
-  if (VyrTopCutting::IsCuttingOrLyingOn(GetInputs()[1], support) == kWholly) {
+  if (VyrTopCutting::IsCuttingOrLyingOn(GetInputs()[1], support) == VyrLiesWholly) {
     diagnostic_ = kAlreadyLying;
     analysis_ = kSameBody;
     return GetInputs()[1];

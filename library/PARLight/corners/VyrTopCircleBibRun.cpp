@@ -27,6 +27,7 @@
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalList.h"
 #include "VyrLayDownOperator.h"
+#include "VyrLyingOn.h"
 #include "VyrMathConstants.h"
 #include "VyrPCircle.h"
 #include "VyrParallelCloseWire.h"
@@ -60,8 +61,7 @@ VyrVertex* RequireVertex(const VyrBody* body) {
 
 // The body itself when it lies there already; null when it lies elsewhere.
 VyrBody* LayDown(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* body, VyrBody* support) {
-  constexpr int kWholly = 2;
-  if (body->IsLyingOn(support) == kWholly) return body;
+  if (body->IsLyingOn(support) == VyrLiesWholly) return body;
   const std::unique_ptr<VyrLayDownOperator> op(VyrCreateTopLayDown(factory, &topData, body, support));
   op->Run();
   VyrBody* const laid = op->GetResult();

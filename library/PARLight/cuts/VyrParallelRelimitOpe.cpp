@@ -17,6 +17,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrLayDownOperator.h"
+#include "VyrLyingOn.h"
 #include "VyrParallelSolver.h"
 #include "VyrScratch.h"
 #include "VyrUnfinishedBody.h"
@@ -167,8 +168,7 @@ void VyrParallelRelimitOpe::Connect(ParallelCrossings& crossings) const {
 }
 
 VyrBody* VyrParallelRelimitOpe::LayDown(VyrBody* solved) {
-  constexpr int kWholly = 2;
-  if (solved->IsLyingOn(support_) == kWholly) return solved;
+  if (solved->IsLyingOn(support_) == VyrLiesWholly) return solved;
   const auto journal =
       VyrRef<VyrKroJournalList>::Adopt(journal_ ? new VyrKroJournalList(GetSoftwareConfiguration()) : nullptr);
   VyrTopData data(GetSoftwareConfiguration(), journal.get());

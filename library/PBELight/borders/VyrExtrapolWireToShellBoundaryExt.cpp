@@ -9,6 +9,7 @@
 #include "VyrIsOnFreeBorder.h"
 #include "VyrKroJournalList.h"
 #include "VyrKronull.h"
+#include "VyrLyingOn.h"
 #include "VyrOperatorIds.h"
 #include "VyrScratch.h"
 #include "VyrShell.h"
@@ -71,7 +72,7 @@ namespace {
 void FindShortEnds(VyrDomain* wire, VyrShell* shell, VyrVertex* (&ends)[2]) {
   if (!shell || wire->GetDimension() != 1) return;
   // This also tells the ends on what they lie.
-  if (wire->IsLyingOn(shell) != 2) return VyrKronull();
+  if (wire->IsLyingOn(shell) != VyrLiesWholly) return VyrKronull();
   wire->GetExtremities(ends[0], ends[1]);
   for (VyrVertex*& end : ends) {
     if (end && VyrIsOnFreeBorder(end, shell)) end = nullptr;

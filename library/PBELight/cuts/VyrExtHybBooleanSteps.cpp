@@ -28,6 +28,7 @@
 #include "VyrKroJournalItem.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrLyingOn.h"
 #include "VyrMacroPoint.h"
 #include "VyrPolyTopOper.h"
 #include "VyrScratch.h"
@@ -85,10 +86,9 @@ VyrExtHybBoolean::Choice VyrExtHybBoolean::TakeAllEdges(const VyrBody* body) {
 }
 
 VyrShell* VyrExtHybBoolean::FindSupportShell(VyrBody* support, VyrBody* firstWire, VyrBody* secondWire) {
-  constexpr int kWholly = 2;
   if (VyrIsMissing({support, firstWire, secondWire})) throw VyrUnexpectedHybInput("a body is missing");
   for (VyrBody* const wire : {firstWire, secondWire}) {
-    if (VyrTopCutting::IsCuttingOrLyingOn(wire, support) != kWholly) throw VyrTopOpIntError("TopOpInNotLyingOn");
+    if (VyrTopCutting::IsCuttingOrLyingOn(wire, support) != VyrLiesWholly) throw VyrTopOpIntError("TopOpInNotLyingOn");
   }
   if (support->GetNbDomains() != 1 || support->GetDomain(1)->GetDimension() != 2) {
     throw VyrUnexpectedHybInput("the support must be one shell");

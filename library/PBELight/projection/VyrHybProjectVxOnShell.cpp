@@ -11,6 +11,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrHybErrors.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrLyingOn.h"
 #include "VyrMathConstants.h"
 #include "VyrOperatorIds.h"
 #include "VyrPoint.h"
@@ -113,7 +114,7 @@ bool VyrHybProjectVxOnShell::KeepLying(VyrDomain* vertices, VyrDomain* shell) {
         })) {
       return false;
     }
-  } else if (vertices->IsLyingOn(shell) != 2) {
+  } else if (vertices->IsLyingOn(shell) != VyrLiesWholly) {
     return false;
   }
   DumpStep("      --- VxVol (", vertices->GetPersistentTag(), ") Is LyingOn Shell (", shell->GetPersistentTag(), ")");

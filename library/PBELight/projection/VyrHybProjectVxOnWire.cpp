@@ -8,6 +8,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrLyingOn.h"
 #include "VyrOperatorIds.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrProjectionPtCrv.h"
@@ -41,7 +42,7 @@ int VyrHybProjectVxOnWire::RunOperator() {
 
 void VyrHybProjectVxOnWire::ProjectDomain(VyrDomain* vertices, VyrDomain* wire) {
   DumpStep(" --- Projection VxOnWire : VxVol ", vertices->GetPersistentTag(), " on Wire ", wire->GetPersistentTag());
-  if (vertices->IsLyingOn(wire) == 2) {
+  if (vertices->IsLyingOn(wire) == VyrLiesWholly) {
     DumpStep("      --- VxVol (", vertices->GetPersistentTag(), ") Is LyingOn Wire (", wire->GetPersistentTag(), ")");
     GetTargetBody()->AddDomain(vertices);
     if (IsAtLevel(VyrKroVersionLevel_Project_Journal_LyingOn3)) {

@@ -9,6 +9,7 @@
 #include "VyrHybErrors.h"
 #include "VyrHybProjectWireOnShell.h"
 #include "VyrIsMissing.h"
+#include "VyrLyingOn.h"
 #include "VyrPCurve.h"
 #include "VyrProjectionCrvSur.h"
 #include "VyrShell.h"
@@ -27,7 +28,7 @@ void VyrHybProjectWireOnShell::ProjectEdgeByEdge() {
 }
 
 void VyrHybProjectWireOnShell::ProjectPair(VyrWire* wire, VyrShell* shell) {
-  if (!coveredFaces_.Size() && wire->IsLyingOn(shell) == 2) {
+  if (!coveredFaces_.Size() && wire->IsLyingOn(shell) == VyrLiesWholly) {
     GetTargetBody()->AddDomain(wire);
     ReportCreationOnDomain(wire, nullptr);
     return;

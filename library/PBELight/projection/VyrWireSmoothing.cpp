@@ -10,6 +10,7 @@
 #include "VyrHashTable.h"
 #include "VyrHybProject.h"
 #include "VyrKroContainer.h"
+#include "VyrLyingOn.h"
 #include "VyrMathConstants.h"
 #include "VyrScratch.h"
 #include "VyrShell.h"
@@ -65,7 +66,7 @@ VyrListPtrVyrCell FindVerticesToFix(const VyrListPtrVyrDomain& wires) {
 // Fills the body with the faces of the shell on which the wire lies.
 void FindShell(VyrDomain* wire, const VyrBody* support, VyrBody* into) {
   for (VyrShell* const shell : VyrAllDomainsOf<VyrShell>(support)) {
-    if (wire->IsLyingOn(shell) != 2) continue;
+    if (wire->IsLyingOn(shell) != VyrLiesWholly) continue;
     VyrShell* const same = into->CreateShell();
     for (int i = 1; i <= shell->GetNbCells(); ++i) {
       short sense = 1;
@@ -204,7 +205,7 @@ VyrBody* VyrWireSmoothing::Clean(VyrDomain* wire, VyrBody* support, VyrListPtrVy
     report->FindFirsts(vertex, origins, 1);
     if (!origins.Size() && !vertex->IsIn(wire)) report->ReportModification({GetEnd(wire, end)}, {vertex});
   }
-  if (support && cleaned->IsLyingOn(support) != 2) cleaned = LayDown(cleaned, support, *report);
+  if (support && cleaned->IsLyingOn(support) != VyrLiesWholly) cleaned = LayDown(cleaned, support, *report);
   if (!cleaned) return nullptr;
   deformation = std::max(deformation, moved);
   journal.InsertJournal(report);

@@ -1,3 +1,5 @@
+#include "VyrLyingOn.h"
+
 #include <optional>
 
 #include "VyrBody.h"
@@ -161,5 +163,5 @@ int VyrTopology::IsLyingOn(VyrTopology* support) {
     count += domain->GetNbCells();
     for (int i = 1; i <= domain->GetNbCells(); ++i) lying += carrier.Carries(domain->GetCell(i));
   }
-  return lying == 0 ? 0 : lying < count ? 1 : 2;
+  return lying == 0 ? VyrLiesElsewhere : lying < count ? VyrLiesPartly : VyrLiesWholly;
 }

@@ -11,6 +11,7 @@
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrLyingLinks.h"
+#include "VyrLyingOn.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrPositionPtVolOperator.h"
@@ -134,7 +135,7 @@ VyrCell* VyrTopologicalOperator::GetCellSupport(const VyrCell* cell, const VyrCe
 }
 
 int VyrTopologicalOperator::IsCutting(VyrBody*, VyrShell* shell, VyrWire* wire, int) {
-  return shell && wire && wire->IsLyingOn(shell) == 2;
+  return shell && wire && wire->IsLyingOn(shell) == VyrLiesWholly;
 }
 
 int VyrTopologicalOperator::IsIntersecting(VyrBody* a, VyrBody* b) {
