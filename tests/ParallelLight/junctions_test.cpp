@@ -153,8 +153,8 @@ TEST_F(Junctions, ACircleMeetsBodiesAtItsLimits) {
   }
   circle->SetEndingPoint(Keep(MakePointBody(*factory_, {0, 4, 0})));
   factory_->Remove(limits[1]);  // no longer an input
-  EXPECT_EQ(circle->CheckInputs(), 8);
-  EXPECT_EQ(circle->Run(), 1);
+  EXPECT_EQ(circle->CheckInputs(), VyrTopCircleEndIsNotAtRadius);
+  EXPECT_EQ(circle->Run(), VyrTopCircleRefused);
 }
 
 // About a point beside a fold: an arc on the floor and half a circle up the wall, however the fold lies in the floor.

@@ -515,7 +515,7 @@ VyrBody* VyrExtrapParCornerTool::CutArc(const Circle& circle, const VyrScratch<V
   op->SetStartingPoint(limits[circle.runsBack].Get());
   op->SetEndingPoint(limits[!circle.runsBack].Get());
   try {
-    if (op->Run() >= 1) return nullptr;
+    if (op->Run() != VyrTopCircleDone) return nullptr;
   } catch (const VyrError&) {
     return nullptr;
   }
@@ -585,7 +585,7 @@ VyrBody* VyrExtrapParCornerTool::MakeCircle(const Circle& circle, VyrBody* place
       VyrCreateTopCircle(GetFactory(), &silent, circle.centre, GetSupport(), circle.radius));
   op->SetStartingPoint(place);
   try {
-    if (op->Run() >= 1) return nullptr;
+    if (op->Run() != VyrTopCircleDone) return nullptr;
   } catch (const VyrError&) {
     return nullptr;
   }

@@ -250,20 +250,10 @@ void Report(VyrKroJournalList& journal, VyrBody* support, VyrBody* arc) {
 }  // namespace
 
 int VyrTopCircleBib::CheckInputs() {
-  enum Fault : int {
-    kNone = 0,
-    kNoSupport = 1,
-    kNoCentre = 2,
-    kCentreElsewhere = 4,
-    kStartElsewhere = 5,
-    kEndElsewhere = 6,
-    kStartNotAtRadius = 7,
-    kEndNotAtRadius = 8
-  };
   VyrGeoFactory* const factory = GetFactory();
-  if (VyrIsMissing({factory})) return kNone;
-  if (!support_) return kNoSupport;
-  if (!centre_) return kNoCentre;
+  if (VyrIsMissing({factory})) return VyrTopCircleHasNoFault;
+  if (!support_) return VyrTopCircleHasNoSupport;
+  if (!centre_) return VyrTopCircleHasNoCentre;
   VyrTopData silent(GetSoftwareConfiguration());
   if (laidCentre_ && laidCentre_ != centre_) factory->Remove(laidCentre_);
   laidCentre_ = LayDown(factory, silent, centre_, support_);
@@ -271,17 +261,17 @@ int VyrTopCircleBib::CheckInputs() {
   const auto isInGap = [&] {
     return VyrIsAcrossGaps(*VyrFaceTree::Get(VyrCellsOf<VyrFace>(support_)), centre, centre);
   };
-  if (!laidCentre_ && !(start_.point && isInGap())) return kCentreElsewhere;
-  if (!start_.point && !end_.point) return kNone;
+  if (!laidCentre_ && !(start_.point && isInGap())) return VyrTopCircleCentreIsOff;
+  if (!start_.point && !end_.point) return VyrTopCircleHasNoFault;
   if (!start_.point) ThrowNull();
-  if (!LiesOn(factory, silent, start_.point, support_)) return kStartElsewhere;
-  if (end_.point && !LiesOn(factory, silent, end_.point, support_)) return kEndElsewhere;
+  if (!LiesOn(factory, silent, start_.point, support_)) return VyrTopCircleStartIsOff;
+  if (end_.point && !LiesOn(factory, silent, end_.point, support_)) return VyrTopCircleEndIsOff;
 
   const auto isAtRadius = [&](const VyrBody* limit) {
     return std::abs(radius_ - centre.DistanceTo(RequireVertex(limit)->GetMathPoint())) <= factory->GetResolution();
   };
-  if (!isAtRadius(start_.point)) return kStartNotAtRadius;
-  return end_.point && !isAtRadius(end_.point) ? kEndNotAtRadius : kNone;
+  if (!isAtRadius(start_.point)) return VyrTopCircleStartIsNotAtRadius;
+  return end_.point && !isAtRadius(end_.point) ? VyrTopCircleEndIsNotAtRadius : VyrTopCircleHasNoFault;
 }
 
 bool VyrTopCircleBib::ReachesLimits(VyrBody* arc) const {
@@ -448,11 +438,11 @@ VyrBody* VyrTopCircleBib::MakeArc() {
 
 int VyrTopCircleBib::RunOperator() {
   VyrGeoFactory* const factory = GetFactory();
-  if (VyrIsMissing({factory})) return 999;
+  if (VyrIsMissing({factory})) return VyrTopCircleHasNoFactory;
   SaveForDebug("pbCircleBibToDo", {centre_, support_, start_.point, end_.point});
   SetResult(nullptr);
   journal_ = nullptr;
-  if (CheckInputs() > 0) return 1;
+  if (CheckInputs() != VyrTopCircleHasNoFault) return VyrTopCircleRefused;
 
   VyrTopData silent(GetSoftwareConfiguration());
   VyrScratch<VyrBody> arc(factory, MakeArc());
@@ -467,7 +457,7 @@ int VyrTopCircleBib::RunOperator() {
   if (start_.point && end_.point && !RunsBetween(arc.Get(), start_.point, end_.point) &&
       factory->AreDistinct(RequireVertex(start_.point)->GetMathPoint(), RequireVertex(end_.point)->GetMathPoint())) {
     arc.Replace(CutCircle(factory, silent, arc.Get(), start_.point, end_.point));
-    if (!arc.Get()) return 2;
+    if (!arc.Get()) return VyrTopCircleHasNoArc;
   }
   for (const Limit& limit : {start_, end_}) MeetBodies(factory, silent, arc.Get(), limit.point, limit.bodies);
   arc.Get()->Freeze(this);
@@ -477,5 +467,5 @@ int VyrTopCircleBib::RunOperator() {
   if (laidCentre_ != centre_) factory->Remove(laidCentre_);
   laidCentre_ = nullptr;
   SaveForDebug("CircleDone", {centre_, support_, start_.point, end_.point, GetStoredResult()});
-  return 0;
+  return VyrTopCircleDone;
 }

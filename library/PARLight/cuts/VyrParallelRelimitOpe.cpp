@@ -10,6 +10,7 @@
 #include "VyrCellsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
+#include "VyrExtremityCode.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrKroJournalItem.h"
@@ -60,13 +61,13 @@ void VyrParallelRelimitOpe::SetConnection(int body, int ownDomain, int otherBody
 }
 
 int VyrParallelRelimitOpe::ExtractPieces(int body) {
-  if (!GetFactory()) return 2;
+  if (!GetFactory()) return kHasNoFactory;
   const VyrRelimitBody& from = bodies_[body];
   for (int i = 1; i <= from.body->GetNbDomains(); ++i) {
     VyrDomain* const domain = from.body->GetDomain(i);
     if (domain->GetDimension() != 1) continue;
     const auto getCode = [i](const std::vector<int>& codes) {
-      return i <= static_cast<int>(codes.size()) ? codes[i - 1] : 0;
+      return i <= static_cast<int>(codes.size()) ? codes[i - 1] : static_cast<int>(VyrExtremityFree);
     };
     VyrScratch<VyrBody> alone(GetFactory(), GetFactory()->CreateBody());
     alone.Get()->AddDomain(domain, 3);
@@ -74,7 +75,7 @@ int VyrParallelRelimitOpe::ExtractPieces(int body) {
         {static_cast<VyrWire*>(domain), alone.Get(), body, i, getCode(from.startCodes), getCode(from.endCodes)});
     alone.Keep();
   }
-  return 0;
+  return kExtracted;
 }
 
 int VyrParallelRelimitOpe::FindPiece(int body, int domain) const {
@@ -114,10 +115,11 @@ int VyrParallelRelimitOpe::RunOperator() {
   journal_ =
       VyrRef<VyrKroJournalList>::Adopt(isReporting_ ? new VyrKroJournalList(GetSoftwareConfiguration()) : nullptr);
   for (int i = 0; i < static_cast<int>(bodies_.size()); ++i) ExtractPieces(i);
-  return Relimit();
+  Relimit();
+  return 0;
 }
 
-int VyrParallelRelimitOpe::Relimit() {
+void VyrParallelRelimitOpe::Relimit() {
   VyrTopData data(GetSoftwareConfiguration(), journal_.get());
   // Older models know neither connections nor thick wires.
   const bool isOld = !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_Boolean);
@@ -152,7 +154,6 @@ int VyrParallelRelimitOpe::Relimit() {
   if (solved.Get()->GetNbDomains()) SetResult(LayDown(solved.Get()));
   if (GetStoredResult() == solved.Get()) solved.Keep();
   if (journal_) CompleteJournal();
-  return 0;
 }
 
 void VyrParallelRelimitOpe::Connect(ParallelCrossings& crossings) const {

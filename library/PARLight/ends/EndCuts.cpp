@@ -70,9 +70,9 @@ void BuildArcsAroundEnds(const ParallelTask& task, VyrBody* wires, VyrLaw** mapp
           VyrCreateTopCircle(factory, &silent, vertexBodies[end], task.support, std::abs(distance)));
       circle->SetStartingPoint(isLeft ? here.Get() : there.Get());
       circle->SetEndingPoint(isLeft ? there.Get() : here.Get());
-      const int status = circle->Run();
+      const bool isDone = circle->Run() == VyrTopCircleDone;
       VyrScratch<VyrBody> arc(factory, circle->GetResult(nullptr));
-      if (status > 0 || !arc.Get()) continue;
+      if (!isDone || !arc.Get()) continue;
       if (isLeft) {
         VyrUnfinishedBody turned(factory);
         const std::unique_ptr<VyrTopToolsDuplicateDomains> turning(
