@@ -32,9 +32,11 @@ std::optional<Seam> FindSeam(const VyrSurParam (&places)[2], VyrSurface* surface
   int codes[2];
   for (int i : {0, 1}) VyrTopHealLocateParamOnSurfaceBorders(places[i], surface, tolerance, codes[i], false);
   // Beside the seam both may lie on one border in the other direction.
-  const int differing = codes[0] ^ codes[1];
-  if ((differing & 3) == 3) return Seam{VyrIsoU, (codes[0] & 1) != 0};
-  if ((differing & 12) == 12) return Seam{VyrIsoV, (codes[0] & 4) != 0};
+  const auto areOnEitherSide = [&](int low, int high) {
+    return ((codes[0] ^ codes[1]) & (low | high)) == (low | high);
+  };
+  if (areOnEitherSide(VyrTopHealLowU, VyrTopHealHighU)) return Seam{VyrIsoU, (codes[0] & VyrTopHealLowU) != 0};
+  if (areOnEitherSide(VyrTopHealLowV, VyrTopHealHighV)) return Seam{VyrIsoV, (codes[0] & VyrTopHealLowV) != 0};
   return {};
 }
 

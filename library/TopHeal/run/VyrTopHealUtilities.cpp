@@ -467,6 +467,10 @@ void VyrTopHealGetCurveExtremityParam(VyrCurve* curve, int extremity, VyrCrvPara
 
 // ---- Classification
 
+namespace {
+constexpr int kBordersInV = VyrTopHealLowV | VyrTopHealHighV;
+}
+
 bool VyrTopHealLocateParamOnSurfaceBorders(const VyrSurParam& param, VyrSurface* surface, double tolerance, int& code,
                                            bool sphere) {
   code = 0;
@@ -485,9 +489,12 @@ bool VyrTopHealLocateParamOnSurfaceBorders(const VyrSurParam& param, VyrSurface*
   const VyrSurParam besideV(u, v - lowV < highV - v ? v + tolerance : v - tolerance, surface);
   const double nearU = GetParamTolerance(*surface, param, besideU, tolerance);
   const double nearV = GetParamTolerance(*surface, param, besideV, tolerance);
-  if (nearU > 0) code += u - lowU < nearU ? 1 : highU - u < nearU ? 2 : 0;
-  if (nearV > 0) code += v - lowV < nearV ? 4 : highV - v < nearV ? 8 : 0;
-  if (sphere && (code & (4 | 8)) && VyrAs<VyrSphere>(surface)) code += 16;
+  const auto add = [&code](double near, double toLow, double toHigh, int low, int high) {
+    if (near > 0) code += toLow < near ? low : toHigh < near ? high : 0;
+  };
+  add(nearU, u - lowU, highU - u, VyrTopHealLowU, VyrTopHealHighU);
+  add(nearV, v - lowV, highV - v, VyrTopHealLowV, VyrTopHealHighV);
+  if (sphere && (code & kBordersInV) && VyrAs<VyrSphere>(surface)) code += VyrTopHealSpherePole;
   return code != 0;
 }
 
@@ -495,7 +502,7 @@ bool VyrTopHealLocateParamOnFaceBorders(const VyrSurParam& param, VyrTopOpFace* 
   code = 0;
   if (VyrIsMissing({face})) return false;
   VyrTopHealLocateParamOnSurfaceBorders(param, face->GetSurface(), face->GetResolution(), code, false);
-  if ((code & (4 | 8)) && face->IsSphere()) code += 16;
+  if ((code & kBordersInV) && face->IsSphere()) code += VyrTopHealSpherePole;
   return code != 0;
 }
 

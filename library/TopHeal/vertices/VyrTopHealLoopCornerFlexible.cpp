@@ -86,7 +86,6 @@ bool VyrTopHealLoopCorner::PassesCurveEnd(const Side& side) {
 
 void VyrTopHealLoopCorner::CheckZones() {
   if (!isComputed_) ThrowBadTopology();
-  constexpr int kSpherePole = 16;
   VyrSurParam places[2];
   for (int i : {0, 1}) places[i] = sides_[i].pcurve->EvalSurParam(sides_[i].param);
   // P-curves may run on over a seam: whole turns make no difference.
@@ -101,7 +100,7 @@ void VyrTopHealLoopCorner::CheckZones() {
   for (int i : {0, 1}) VyrTopHealLocateParamOnFaceBorders(places[i], healFace_, zones[i]);
   // A gap beside a seam may have one side on it.
   isSameZone_ = zones[0] == zones[1] || surface.GetDistance(places[0], places[1]) <= GetVertexGap();
-  if (!isSameZone_ && !(zones[0] & zones[1] & kSpherePole)) ThrowBadTopology();
+  if (!isSameZone_ && !(zones[0] & zones[1] & VyrTopHealSpherePole)) ThrowBadTopology();
 }
 
 // On a closed p-curve both ends are one place: the corner takes the end that the input edge has there.
