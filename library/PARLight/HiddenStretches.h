@@ -18,8 +18,15 @@ public:
 
 private:
   class Look;
-  // Parameters of an edge's curve, the first one below the second. What only the gap of a joint may hide is none.
+  // Parameters of an edge's curve, the first one below the second. What is shorter than the resolution is none.
   using Stretches = std::vector<std::pair<double, double>>;
+  // Of each edge.
+  std::vector<Stretches> Find(const VyrWire& parallel) const;
+  // A short edge that leads aslant over the gap of a joint: no way back is square to it.
+  bool IsBridge(const VyrWire& parallel, int position) const;
+  // Between two edges on faces the parallel is hidden where it is on both sides. The shadow of a window jumps at a gap:
+  // what is seen beside it is no edge.
+  void JoinOverGap(const VyrWire& parallel, int before, int after, std::vector<Stretches>& hidden) const;
   Stretches Find(const VyrWire& parallel, int position) const;
   // Where the side of the wire ends that would go on to the foot of the way back; none when the foot is on the wire.
   std::optional<VyrMathPoint> FindCorner(const VyrMathPoint& place, const VyrMathPoint& foot, const VyrMathVector& back,

@@ -63,8 +63,8 @@ public:
 
   // Edges of one face only.
   std::vector<const VyrEdge*> GetBorder() const;
-  // On a flat face it may come back.
-  bool LeavesShell(const Ray& ray) const;
+  // Where it first leaves the shell, null when it does not. On a flat face it may come back.
+  const Leg* FindWayOut(const Ray& ray) const;
   // Some edge is no smooth one.
   bool HasFold() const;
   // More than two faces meet at an edge: no way over it is the only one.

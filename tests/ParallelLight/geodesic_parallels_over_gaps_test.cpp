@@ -311,6 +311,58 @@ TEST_F(GeodesicParallel, OfABorderPastAWindow) {
   EXPECT_NEAR(length, 4 * kSize - 8 * kDistance - window, 1);
 }
 
+// Behind a window that a joint crosses no sliver of the line is left in the gap, and a slot may be as narrow as gaps.
+TEST_F(GeodesicParallel, EndsBehindAWindowBesideAGap) {
+  const struct {
+    double x, y, start, width;  // the second sheet lies aside by x and y
+  } cases[] = {{0.01, 0.009, 19.25, 3.25},
+               {0.019, -0.004, 19.44, 2.99},
+               {0.006, 0.003, 19.96, 2.33},
+               {-0.01, 0.005, 18.5, 3},
+               {0.01, 0, 12, 0.05}};
+  for (const auto& [x, y, start, width] : cases) {
+    SCOPED_TRACE(start);
+    const VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 30, 0})),
+                                   Keep(MakeSheet(*factory_, {20 + x, y, 0}, {20, 0, 0}, {0, 30, 0}))};
+    const std::unique_ptr<VyrHybSplit> cut(VyrCreateTopSplitShell(
+        factory_, &data_, Join(sheets, 0.1), Keep(MakeFreeShells(MakeBox(*factory_, {start, 10, -5}, width, 3, 10))),
+        NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+    cut->Run();
+    VyrBody* const shell = Keep(cut->GetResult());
+    VyrBody* const drawn = Keep(MakePolyline(*factory_, {{2, 5, 5}, {38, 5, 5}}));
+    const VyrBody* const line = Offset(ProjectDown(drawn, shell), shell, 15, 1);
+    ASSERT_TRUE(line);
+    EXPECT_EQ(line->GetNbDomains(), 2);
+    EXPECT_NEAR(MeasureLength(line), 36 - width, 0.02);
+  }
+}
+
+// The way back over a joint that leans comes to the border of the next sheet, which lies nearer.
+TEST_F(GeodesicParallel, OfTheBorderOfSheetsThatHaveSlippedAlongALeaningJoint) {
+  constexpr double kWidth = 40, kHeight = 30;
+  const struct {
+    double slip, gap, lean, inset;
+  } cases[] = {{0.08, 0.004, -3.779, 2.311}, {0.02, 0.003, 1.243, 11.476}};
+  for (const auto& [slip, gap, lean, inset] : cases) {
+    SCOPED_TRACE(slip);
+    const double length = std::hypot(lean, kHeight), x = gap + slip * lean / length, y = slip * kHeight / length;
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+    VyrListPtrVyrBody sheets;
+    for (const std::vector<VyrSurParam>& corners :
+         {std::vector<VyrSurParam>{{0, 0}, {20, 0}, {20 + lean, kHeight}, {0, kHeight}},
+          {{20 + x, y}, {kWidth + x, y}, {kWidth + x, kHeight + y}, {20 + lean + x, kHeight + y}}}) {
+      PatchBody parts(*factory_);
+      parts.AddFace(plane, {parts.MakePolygon(plane, corners)});
+      sheets.Append(Keep(parts.MakeShell()));
+    }
+    VyrBody* const shell = Join(sheets, 0.1);
+    const VyrBody* const ring = Offset(GetBorder(shell), shell, inset, 1);
+    ASSERT_TRUE(ring);
+    EXPECT_TRUE(ring->GetDomain(1)->IsClosed());
+    EXPECT_NEAR(MeasureLength(ring), 2 * (kWidth + kHeight) - 8 * inset, 0.1);
+  }
+}
+
 // One corner lies nearer to the border of its sheet than the gaps are wide, or the sheets lie hardly apart.
 TEST_F(GeodesicParallel, RoundsCornersBesideASteppedGap) {
   const struct {

@@ -18,6 +18,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrMacroPoint.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrShellGaps.h"
 #include "VyrSubstitution.h"
 #include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
@@ -51,12 +52,12 @@ public:
     if (!start_) return {isBeyondBorder_, false};
     ShellRays::Start start = start_(at);
     const ShellRays::Ray back = owner_.rays_.Shoot(start);
-    if (!owner_.rays_.LeavesShell(back)) return {false, false};
+    if (!IsBarred(back)) return {false, false};
     const std::optional<VyrMathPoint> corner = owner_.FindCorner(
         owner_.rays_.EvalPoint(start.face, start.uv), FindFoot(back, start.length), back.GetLast().ahead, 2 * margin_);
     if (!corner) return {true, false};
     Aim(start, *corner);
-    return {owner_.rays_.LeavesShell(owner_.rays_.Shoot(start)), true};
+    return {IsBarred(owner_.rays_.Shoot(start)), true};
   }
   bool IsHidden(double at) const { return LookFrom(at).isHidden; }
 
@@ -74,6 +75,11 @@ public:
 private:
   static constexpr double kExact = 0.1;  // in resolutions
 
+  // A wire on the border bars no way: over joints whose sheets have slipped it may come there early.
+  bool IsBarred(const ShellRays::Ray& back) const {
+    const ShellRays::Leg* const exit = owner_.rays_.FindWayOut(back);
+    return exit && owner_.guide_.FindWay(exit->exitAt).length > 2 * margin_;
+  }
   // Beyond the border as the surface goes on there.
   VyrMathPoint FindFoot(const ShellRays::Ray& back, double length) const {
     const ShellRays::Leg& last = back.GetLast();
@@ -162,8 +168,10 @@ VyrBody* HiddenStretches::LeaveOut(const VyrBody& wires, VyrKroJournalList* jour
   std::map<const VyrCell*, Stretches> hidden;
   for (const VyrDomain* const domain : VyrDomainsOf(&wires)) {
     const auto* const wire = VyrAs<VyrWire>(domain);
-    for (int i = 1; wire && i <= wire->GetNbCells(); ++i) {
-      if (Stretches found = Find(*wire, i); !found.empty()) hidden[wire->GetCell(i)] = std::move(found);
+    if (!wire) continue;
+    std::vector<Stretches> found = Find(*wire);
+    for (int i = 1; i <= wire->GetNbCells(); ++i) {
+      if (!found[i - 1].empty()) hidden[wire->GetCell(i)] = std::move(found[i - 1]);
     }
   }
   if (hidden.empty()) return nullptr;
@@ -207,6 +215,62 @@ VyrBody* HiddenStretches::LeaveOut(const VyrBody& wires, VyrKroJournalList* jour
     if (ahead.first) add(ahead.first, ahead.second);
   }
   return rest.Keep();
+}
+
+bool HiddenStretches::IsBridge(const VyrWire& parallel, int position) const {
+  constexpr double kStraight = 0.99995;  // cosine
+  const int count = parallel.GetNbCells();
+  const bool isBetween = parallel.IsClosed() ? count > 1 : position > 1 && position < count;
+  if (gap_ == 0 || !isBetween) return false;
+  const double length = static_cast<const VyrEdge&>(*parallel.GetCell(position)).GetLength();
+  if (length <= gap_ + resolution_) return true;
+  if (length > kVyrLongestWayAcross * (gap_ + resolution_)) return false;
+  const int before = position > 1 ? position - 1 : count, after = position < count ? position + 1 : 1;
+  const auto goesStraight = [&](int from, int to) {
+    return parallel.GetTangentAtEnd(from, -1) * parallel.GetTangentAtEnd(to, 1) > kStraight;
+  };
+  return goesStraight(before, after) && !(goesStraight(before, position) && goesStraight(position, after));
+}
+
+std::vector<HiddenStretches::Stretches> HiddenStretches::Find(const VyrWire& parallel) const {
+  std::vector<Stretches> hidden(parallel.GetNbCells());
+  std::vector<int> onFaces;
+  for (int i = 1; i <= parallel.GetNbCells(); ++i) {
+    if (IsBridge(parallel, i)) continue;
+    hidden[i - 1] = Find(parallel, i);
+    onFaces.push_back(i);
+  }
+  for (std::size_t k = parallel.IsClosed() ? 0 : 1; k < onFaces.size(); ++k)
+    JoinOverGap(parallel, onFaces[k > 0 ? k - 1 : onFaces.size() - 1], onFaces[k], hidden);
+  return hidden;
+}
+
+void HiddenStretches::JoinOverGap(const VyrWire& parallel, int before, int after,
+                                  std::vector<Stretches>& hidden) const {
+  if (hidden[before - 1].empty() || hidden[after - 1].empty()) return;
+  // What is seen at an end of an edge.
+  struct Rest {
+    double& from;
+    double to, length;
+  };
+  const auto getRest = [&](int position, bool isAtEnd) -> Rest {
+    short sense = 1;
+    const auto& edge = static_cast<const VyrEdge&>(*parallel.GetCell(position, &sense));
+    VyrCrvParam ends[2];
+    edge.GetEndParams(ends[0], ends[1]);
+    const double at = ends[isAtEnd == (sense > 0)].GetParam(), other = ends[isAtEnd != (sense > 0)].GetParam();
+    Stretches& stretches = hidden[position - 1];
+    double& from = at > other ? stretches.back().second : stretches.front().first;
+    return {from, at, edge.GetLength() * (at - from) / (at - other)};
+  };
+  const Rest last = getRest(before, true), first = getRest(after, false);
+  if (last.length + first.length > gap_ + resolution_) return;
+  last.from = last.to, first.from = first.to;
+  const int count = parallel.GetNbCells();
+  for (int i = before % count + 1; i != after; i = i % count + 1) {
+    const VyrCrvLimits limits = static_cast<const VyrEdge*>(parallel.GetCell(i))->GetLimits();
+    hidden[i - 1] = {{limits.GetLow().GetParam(), limits.GetHigh().GetParam()}};
+  }
 }
 
 HiddenStretches::Stretches HiddenStretches::Find(const VyrWire& parallel, int position) const {
@@ -256,10 +320,7 @@ HiddenStretches::Stretches HiddenStretches::Find(const VyrWire& parallel, int po
       goOn(from + k * step, at, look.IsHidden(at));
     }
   }
-  // A joint with a gap is no window. Where the way back crosses it at a slant, it hides several times its width.
-  constexpr int kWidest = 10;
-  const double narrowest = kWidest * (gap_ + resolution_) / look.Measure(0, 1);
-  std::erase_if(hidden, [&](const auto& one) { return one.second - one.first < narrowest; });
+  std::erase_if(hidden, [&](const auto& one) { return one.second - one.first < least; });
   return hidden;
 }
 

@@ -147,8 +147,10 @@ std::vector<const VyrEdge*> ShellRays::GetBorder() const {
   return border;
 }
 
-bool ShellRays::LeavesShell(const Ray& ray) const {
-  return std::ranges::any_of(ray.legs, [&](const Leg& leg) { return leg.exit && GetUses(leg.exit).size() == 1; });
+const ShellRays::Leg* ShellRays::FindWayOut(const Ray& ray) const {
+  const auto out =
+      std::ranges::find_if(ray.legs, [&](const Leg& leg) { return leg.exit && GetUses(leg.exit).size() == 1; });
+  return out == ray.legs.end() ? nullptr : &*out;
 }
 
 bool ShellRays::HasFold() const {
