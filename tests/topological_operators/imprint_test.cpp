@@ -10,6 +10,7 @@
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceOrder.h"
+#include "VyrKroContainer.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroRunScope.h"
 #include "VyrMathConstants.h"
@@ -113,6 +114,26 @@ TEST_F(Imprint, NeighboursShareWhatTheyHaveInCommon) {
   EXPECT_NEAR(measureCommon(0, 1), 50, 1e-6);
   EXPECT_NEAR(measureCommon(0, 2), 25, 1e-6);
   EXPECT_NEAR(measureCommon(1, 2), 10, 1e-6);
+}
+
+TEST_F(Imprint, BodiesOfAnotherFactoryArePartedThere) {
+  VyrGeoFactory* const other = VyrCreateKroContainer();
+  VyrListPtrVyrBody boxes{MakeBox(*other, {0, 0, 0}, 10, 10, 10), MakeBox(*other, {10, 5, 0}, 10, 10, 10),
+                          MakeBox(*other, {5, 2, 10}, 10, 5, 5)};
+  {
+    const std::unique_ptr<VyrTopCompatible> compatible(VyrCreateCompatibleForKro(factory_, nullptr, &boxes));
+    compatible->Run();
+    for (int i = 1; compatible->NextResult(); ++i) {
+      VyrBody* const result = compatible->GetResult();
+      EXPECT_EQ(result->GetFactory(), other);
+      EXPECT_EQ(FindFaults(result), "");
+      EXPECT_NEAR(MeasureVolume(result), MeasureVolume(boxes[i]), 1e-6);
+    }
+    boxes[2] = Keep(MakeBox(*factory_, {10, 5, 0}, 10, 10, 10));
+    const std::unique_ptr<VyrTopCompatible> mixed(VyrCreateCompatibleForKro(factory_, nullptr, &boxes));
+    EXPECT_THROW(mixed->Run(), VyrTopOpIntError);
+  }
+  CloseFactoryOfBodies(other);
 }
 
 TEST_F(Imprint, WiresPartAShellOneAfterTheOther) {

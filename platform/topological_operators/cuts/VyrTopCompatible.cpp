@@ -186,12 +186,14 @@ void VyrTopCompatible::ShareFaces(VyrBody* first, VyrBody* second, const VyrList
 // ---- Factories
 
 namespace {
+// Results share with the inputs what the cut leaves as it is, so they lie in the factory of these, whoever asks.
 VyrTopCompatible* Create(VyrGeoFactory* factory, VyrTopData* data, const VyrListPtrVyrBody* bodies, bool full) {
   if (!factory || !bodies || !bodies->Size() || bodies->Locate(nullptr)) {
     VyrKronull();
     return nullptr;
   }
-  return new VyrTopCompatible(factory, data, *bodies, full);
+  VyrGeoFactory* const home = (*bodies)[1]->GetFactory();
+  return new VyrTopCompatible(home ? home : factory, data, *bodies, full);
 }
 }  // namespace
 
