@@ -43,6 +43,7 @@ TEST_F(Deviation, IsReachedInFacesOnEdgesAndAtCorners) {
   for (const auto& row : rows) {
     SCOPED_TRACE(row.name);
     const auto distance = Make(plate, row.second);
+    distance->SetDistanceUpperBound(1);  // of minimum distances only
     ASSERT_EQ(distance->Run(), 0);
     EXPECT_NEAR(distance->GetDistance(), row.deviation, 1e-5);
     VyrMathPoint points[2];
