@@ -4,6 +4,7 @@
 #include "VyrCell.h"
 #include "VyrEnvironment.h"
 #include "VyrHashTable.h"
+#include "VyrKroOutput.h"
 #include "VyrReportedCells.h"
 
 VyrTopCheckJournal::VyrTopCheckJournal(VyrTopOperator*, VyrGeoFactory* factory, const VyrTopData* withJournal,
@@ -39,18 +40,32 @@ int VyrTopCheckJournal::Check(VyrListPtrVyrCell* unexplained) {
 
   VyrListPtrVyrCell cells;
   allCells_ ? result->GetAllCells(cells) : VyrGetReportedCells(result, cells);
-  int answer = 0;
-  for (VyrCell* cell : cells) {
-    if (takenCells.Contains(cell)) continue;
+  const auto isFromInput = [&](VyrCell* cell) {
+    if (takenCells.Contains(cell)) return true;
     VyrListPtrVyrGeometry origins;
     journal->FindFirsts(cell, origins, 1);
-    const auto isInput = [&](const VyrGeometry* origin) { return inputCells.Contains(origin); };
-    if (std::any_of(origins.begin(), origins.end(), isInput)) continue;
+    return std::ranges::any_of(origins, [&](const VyrGeometry* origin) { return inputCells.Contains(origin); });
+  };
+  const auto hasSkinFromInput = [&](const VyrCell* cell) {
+    VyrListPtrVyrCell faces;
+    if (cell->GetDimension() == 3) cell->GetAllCells(faces, 2);
+    return faces.Size() > 0 && std::ranges::all_of(faces, isFromInput);
+  };
+  int answer = 0;
+  for (VyrCell* cell : cells) {
+    if (isFromInput(cell) || hasSkinFromInput(cell)) continue;
     answer = 1;
     if (!unexplained) break;
     unexplained->Append(cell);
   }
   return answer;
+}
+
+void VyrTopCheckJournal::Write(const VyrListPtrVyrCell& unexplained, const std::string& name, VyrKroOutput& out) {
+  for (const VyrCell* const cell : unexplained) {
+    out << name << (name.empty() ? "" : ": ") << "cell " << cell->GetTag() << " of dimension " << cell->GetDimension()
+        << " comes from no input\n";
+  }
 }
 
 int VyrTopCheckJournal::CheckOn() {

@@ -107,6 +107,26 @@ TEST_F(OperatorFrame, TakesOptionsBeforeTheRunAndGivesTheResultAfterIt) {
   }
 }
 
+// The lifted border has no item. Only the environment asks for the check, and only the host for warnings.
+TEST_F(OperatorFrame, WarnsOfCellsThatTheJournalLeavesOut) {
+  level_->SetLevel(VyrKroVersionLevel_HybOperator_GetResultGetSlim - 1);
+  const auto isWarned = [&](const char* asks, short checks, VyrKroWarning mode) {
+    setenv("VyrDevelopmentStage", "TRUE", 1);
+    setenv("VyrHybReportCheck", asks, 1);
+    const std::unique_ptr<Front> op = Make(false);
+    op->SetCheckReport(checks);
+    op->SetWarningMode(mode);
+    op->Run();
+    Keep(op->GetResult());
+    for (const char* const name : {"VyrDevelopmentStage", "VyrHybReportCheck"}) unsetenv(name);
+    return std::unique_ptr<VyrTopOpInError>(op->GetWarning()) != nullptr;
+  };
+  EXPECT_TRUE(isWarned("1", 1, VyrKroWarningOn));
+  EXPECT_FALSE(isWarned("1", 1, VyrKroWarningOff));
+  EXPECT_FALSE(isWarned("1", 0, VyrKroWarningOn));
+  EXPECT_FALSE(isWarned("0", 1, VyrKroWarningOn));
+}
+
 TEST_F(OperatorFrame, RunsByTheKindOfItsInputs) {
   VyrBody* const mesh = Keep(MakeGridShell(*factory_, 1));
   for (const bool isMesh : {false, true}) {

@@ -159,10 +159,12 @@ TEST_F(ShellJoin, JournalFollowsFacesAndBorders) {
 }
 
 TEST_F(ShellJoin, AClosedShellBecomesAVolumeWhenAsked) {
-  const VyrBody* const solid =
-      Join(MakeBoxSides(10), 0.001, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+  const VyrListPtrVyrBody sides = MakeBoxSides(10);
+  const auto join = MakeJoin(sides, 0.001, [](VyrHybAssemble& it) { it.SetVolumeCreationMode(1); });
+  const VyrBody* const solid = RunJoin(*join, sides);
   ASSERT_TRUE(solid);
   EXPECT_EQ(solid->GetDimension(), 3);
+  EXPECT_EQ(join->BasicCheckJournal(0, nullptr), 0) << "it comes from the sides";
   EXPECT_EQ(Count(solid), (Counts{1, 6, 12, 8}));
 }
 

@@ -17,6 +17,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrKroDiagnosis.h"
 #include "VyrKroIsUnderYrk.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
@@ -442,7 +443,13 @@ void VyrExtHybOperatorImp::EventuallyCheckTheReport() {
     for (VyrBody* input : inputs) hasOpenInput = hasOpenInput || (input && !input->IsFrozen());
   }
   const bool isWanted = VyrTopCheckJournal::CheckOn() || IsCheckJournalActive() || (IsRunningInYrk() && !hasOpenInput);
-  if (isWanted && checkReport_) reportChecker_->Check();
+  VyrListPtrVyrCell unexplained;
+  if (!isWanted || !checkReport_ || reportChecker_->Check(&unexplained) == 0) return;
+  const VyrString* const id = GetOperatorId();
+  VyrTopCheckJournal::Write(unexplained, id ? *id : "", VyrKroOutput::GetOut());
+  if (GetWarningMode() != VyrKroWarningOn) return;
+  // The body itself may be sound, and not everybody follows its cells: no error.
+  AppendWarning(VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis("TopOpIntIncompleteJournal")).get());
 }
 
 void VyrExtHybOperatorImp::FinalizeOutput(VyrBody* body) {

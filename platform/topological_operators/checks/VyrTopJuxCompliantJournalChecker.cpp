@@ -1,7 +1,6 @@
 #include "VyrTopJuxCompliantJournalChecker.h"
 
 #include "VyrBody.h"
-#include "VyrCell.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
@@ -25,11 +24,7 @@ int VyrTopJuxCompliantJournalChecker::JuxCheck() {
   VyrListPtrVyrCell unexplained;
   const int answer = check_.Check(&unexplained);
   for (VyrKroOutput* const out : outs_) {
-    if (!out) continue;
-    for (const VyrCell* const cell : unexplained) {
-      *out << name_ << (name_.empty() ? "" : ": ") << "cell " << cell->GetTag() << " of dimension "
-           << cell->GetDimension() << " comes from no input\n";
-    }
+    if (out) VyrTopCheckJournal::Write(unexplained, name_, *out);
   }
   return answer;
 }
