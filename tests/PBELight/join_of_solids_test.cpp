@@ -478,6 +478,28 @@ TEST_F(JoinOfSolids, StacksOfSlippedBricksStayWhole) {
   }
 }
 
+// Four blocks side by side that lean a little. Joined with a gap, the walls between them come in another order at each
+// edge.
+TEST_F(JoinOfSolids, LeaningBlocksStayWhole) {
+  for (const double way : {1, 2, 5}) {
+    SCOPED_TRACE(way);
+    VyrListPtrVyrBody sheets;
+    for (const int i : {0, 1, 2, 3}) {
+      const double k = way * (i + 1);
+      const VyrMathPoint corner(10 * (i % 2), 0, 10 * (i / 2));
+      const VyrMathLine middle(corner + VyrMathVector(5, 5, 5),
+                               VyrMathVector(std::sin(k), std::sin(2 * k), std::sin(3 * k)));
+      VyrBody* const block = Keep(MakeBox(*factory_, corner, 10, 10, 10));
+      sheets.Append(TakeApart(Keep(MakeMoved(block, VyrMathTransformation(3e-4, middle)))));
+    }
+    const VyrBody* const joined = Join(sheets, 0.02, [](VyrHybAssemble& join) {
+      join.SetVolumeCreationMode(1);
+      SetNonManifoldAllowed(&join, 2);
+    });
+    EXPECT_EQ(joined->GetNbCells(3), 4);
+  }
+}
+
 // The middle of the ball's halves has sunk into the cup by the gap, where nothing tells that it is no hollow.
 TEST_F(JoinOfSolids, ABallInItsCupIsNoHollow) {
   VyrBody* const cup = Trim(Keep(MakeFreeShells(MakeBox(*factory_, {-8, -8, -8}, 16, 16, 8))),

@@ -300,7 +300,9 @@ void VyrSpaceRegions::KeepSolidsApart(std::vector<VyrBlade>& blades, const VyrEd
     const double angle = turn < -VyrBlade::kSameAngle ? turn + Vyr2PI : turn;
     const double gap =
         angle * std::min(GetDepth(*faces_[blade.face + 1], edge), GetDepth(*faces_[next.face + 1], edge));
-    const bool isNarrow = gap < VyrContactNodes::kReach * edge.GetTolerance().GetResolution();
+    const double joined = std::max(VyrFaceBorder::Get(faces_[blade.face + 1])->GetGap(),
+                                   VyrFaceBorder::Get(faces_[next.face + 1])->GetGap());
+    const bool isNarrow = gap < joined + VyrContactNodes::kReach * edge.GetTolerance().GetResolution();
     // Solids that were joined with a gap may lean into each other by more.
     if (isNarrow || (isWrong && angle < VyrBlade::kSameAngle)) gaps.emplace_back(gap, i);
   }
