@@ -39,6 +39,8 @@ public:
 
   VyrHybNewEdge* GetEdge(int i) const { return i == 1 ? edges_[0] : edges_[1]; }
   double GetGap() const;
+  // A place in the common part.
+  VyrMathPoint GetMiddle() const;
   // Distance between the ends of the common part.
   double GetCommonLength();
   // How many of the two lie between faces already.

@@ -247,14 +247,15 @@ TEST_F(JoinOfSolids, SolidsThatHaveSlippedIntoEachOtherTouch) {
   }
 }
 
-// Exactly, or a hair's breadth apart or into each other. They may go on crossing, which the checker tells, but none of
-// them is lost.
+// Exactly, or a hair's breadth apart or into each other, or farther than the tolerance. They may go on crossing, which
+// the checker tells, but none of them is lost.
 TEST_F(JoinOfSolids, BricksSideBySideStayWhole) {
   struct Brick {
     VyrMathPoint corner;
     double x, y, turn = 0;  // round the line x = y = 10
   };
   const std::vector<Brick> cases[] = {
+      {{{0, 0, 0}, 10, 10}, {{9.9, 0.003, 0.003}, 10, 10}},
       {{{0, 0, 0}, 10, 10}, {{10, 3, 0}, 10, 7}},
       {{{0, 0, 0}, 10, 10}, {{10, 3, 0}, 10, 7, 8e-4}},
       {{{0, 0, 0}, 10, 10}, {{10, 3, 0}, 10, 7, -8e-4}},
@@ -497,6 +498,18 @@ TEST_F(JoinOfSolids, LeaningBlocksStayWhole) {
       SetNonManifoldAllowed(&join, 2);
     });
     EXPECT_EQ(joined->GetNbCells(3), 4);
+  }
+}
+
+// Exact blocks that have slipped into each other, or along the wall between them, would cross by themselves.
+TEST_F(JoinOfSolids, SlippedBlocksHoldTogether) {
+  for (const VyrMathPoint& second : {VyrMathPoint(9.996, 0.003, 0.003), VyrMathPoint(10, 0.003, 0.003)}) {
+    SCOPED_TRACE(second.GetX());
+    VyrListPtrVyrBody sheets = TakeApart(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
+    sheets.Append(TakeApart(Keep(MakeBox(*factory_, second, 10, 10, 10))));
+    const VyrBody* const joined = Join(sheets, 0.02, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+    EXPECT_EQ(joined->GetNbCells(3), 2);
+    EXPECT_EQ(joined->GetNbCells(1), 12 + 8);
   }
 }
 

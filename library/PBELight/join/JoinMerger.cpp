@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "JoinCells.h"
+#include "SunkSolids.h"
 #include "VyrAs.h"
 #include "VyrBoxTree.h"
 #include "VyrEdge.h"
@@ -376,8 +377,10 @@ bool JoinMerger::MergeWalls() {
   const auto isUnsure = [this](const VyrHybNewEdge* edge) {
     return edge->GetFaceBorders().size() == 1 || edge->GetGap() > cells_.GetResolution();
   };
-  if (std::ranges::none_of(cells_.GetEdges(),
-                           [&](const auto& edge) { return !edge->IsRemoved() && isUnsure(edge.get()); })) {
+  const SunkSolids solids(cells_);
+  if (!solids.AreSeveral() && std::ranges::none_of(cells_.GetEdges(), [&](const auto& edge) {
+        return !edge->IsRemoved() && isUnsure(edge.get());
+      })) {
     return false;
   }
   VyrHybMergeFilters& filter = merges_.GetOrCreateMergeFilter(1, join_.GetMergeInternalEdges() == 1 ? 0 : 1);
@@ -385,9 +388,11 @@ bool JoinMerger::MergeWalls() {
   merges_.ForgetAttempts();
   VyrHybPotentialMerge::List list;
   IdentifyPotentialMerges(filter, list, 0);
-  const bool areThere = std::ranges::any_of(list, [&](const auto& merge) {
-    return merge->GetNbSharedEdges() > 0 && (isUnsure(merge->GetEdge(1)) || isUnsure(merge->GetEdge(2)));
-  });
+  if (solids.HaveSunk(list)) merges_.SetHaveSolidsSunk();
+  const bool areThere =
+      merges_.HaveSolidsSunk() || std::ranges::any_of(list, [&](const auto& merge) {
+        return merge->GetNbSharedEdges() > 0 && (isUnsure(merge->GetEdge(1)) || isUnsure(merge->GetEdge(2)));
+      });
   merges_.ForgetAttempts();
   if (areThere) MergeEdgesWithTol(filter, 0);
   filter.SetNonManifoldAllowed(join_.GetNonManifoldAllowed_InternalValue());

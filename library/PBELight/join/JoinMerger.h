@@ -19,7 +19,8 @@ public:
   void MergeVertices(VyrHybMergeFilters& filter);
   void MergeEdges();
   // Where walls of solids meet with gaps, pairs may leave an edge free or mix up the solids: all that run together
-  // become one edge. Answers whether there were some.
+  // become one edge. So do those of solids that have slipped into each other, which would cross. Answers whether there
+  // were some.
   bool MergeWalls();
   void RemovePassedFaces();
   void Regularize();

@@ -16,7 +16,7 @@ void JoinMerges::Clear() {
   for (auto& filter : filters_) filter.reset();
   attempts_.RemoveAll();
   disassembled_.RemoveAll();
-  ambiguousVertexMet_ = false;
+  ambiguousVertexMet_ = haveSolidsSunk_ = false;
 }
 
 VyrHybMergeFilters& JoinMerges::GetOrCreateMergeFilter(short atTolerance, short moreTest) {

@@ -7,11 +7,9 @@
 #include <unordered_map>
 
 #include "JoinCells.h"
+#include "SunkSolids.h"
 #include "TurnedGroups.h"
 #include "VyrBlade.h"
-#include "VyrBody.h"
-#include "VyrCellCrossings.h"
-#include "VyrCrossingDepth.h"
 #include "VyrExtHybAssemble.h"
 #include "VyrFace.h"
 #include "VyrFaceLayers.h"
@@ -20,7 +18,6 @@
 #include "VyrMatterLocator.h"
 #include "VyrPCurve.h"
 #include "VyrPointTree.h"
-#include "VyrScratch.h"
 #include "VyrSideBySide.h"
 #include "VyrSurface.h"
 
@@ -412,28 +409,14 @@ bool JoinTouches::HaveOrder(const Touch& touch) const {
 }
 
 bool JoinTouches::HaveSunk(const Touch& touch, VyrSideBySide& views) const {
-  return HaveFaces(*touch.a.edge, *touch.b.edge,
-                   [&](const VyrHybNewFace& a, const VyrHybNewFace& b) { return HaveSunk(a, b, views); });
-}
-
-bool JoinTouches::HaveSunk(const VyrHybNewFace& a, const VyrHybNewFace& b, VyrSideBySide& views) const {
-  VyrFace &first = static_cast<VyrFace&>(*a.GetOriginCell()), &second = static_cast<VyrFace&>(*b.GetOriginCell());
-  if (first.GetSurface()->IsSameSurface(second.GetSurface())) return false;
-  if (views.Shows(first, second, [](const VyrMathPoint&) { return false; })) return false;
-  double gap = 0;
-  for (const VyrHybNewFace* face : {&a, &b}) {
-    for (const VyrHybNewFaceBounding* border : face->GetBorders()) gap = std::max(gap, border->GetEdge()->GetGap());
-  }
-  VyrGeoFactory* const factory = cells_.GetJoin().GetFactory();
-  const VyrScratch<VyrBody> crossings(factory, factory->CreateBody());
-  const auto contact = VyrFindContact(&first, &second, crossings.Get());
-  const auto crossWithin = [&](double depth) { return VyrCrossWithin(first, second, *crossings.Get(), depth); };
-  return contact && *contact != VyrCheckDiagnosis::kTouch && !crossWithin(gap + cells_.GetResolution()) &&
-         crossWithin(cells_.GetJoin().GetTolerance());
+  return HaveFaces(*touch.a.edge, *touch.b.edge, [&](const VyrHybNewFace& a, const VyrHybNewFace& b) {
+    // On one surface none reaches through the other.
+    return !a.GetSurface()->IsSameSurface(b.GetSurface()) && SunkSolids::HaveSunk(cells_, a, b, views);
+  });
 }
 
 bool JoinTouches::MayShareWithGap() const {
-  return cells_.GetJoin().GetNonManifoldAllowed_InternalValue() > 1;
+  return cells_.GetMerges().HaveSolidsSunk() || cells_.GetJoin().GetNonManifoldAllowed_InternalValue() > 1;
 }
 
 bool JoinTouches::HasGap(const VyrHybNewVertex& vertex) const {

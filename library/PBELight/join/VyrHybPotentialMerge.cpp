@@ -37,6 +37,12 @@ double VyrHybPotentialMerge::GetGap() const {
   return 0;
 }
 
+VyrMathPoint VyrHybPotentialMerge::GetMiddle() const {
+  VyrCrvParam middle;
+  middle.SetParam(0.5, part_.limits[0]);
+  return part_.curves[0]->EvalPoint(middle);
+}
+
 double VyrHybPotentialMerge::GetCommonLength() {
   if (commonLength_) return *commonLength_;
   const VyrHybNewEdge& edge = *edges_[0];
