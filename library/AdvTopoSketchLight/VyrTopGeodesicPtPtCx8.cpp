@@ -7,11 +7,13 @@
 //                        on from there (…Aiming.cpp).
 // When one way fails the other end shoots. A straight way over the planes and cylinders of the shell (StraightWay.h)
 // that is shorter takes the place of what was found. Without any line the other algorithm follows, then shots all
-// round. What has hit is cut at the target and lies on the shell as one wire.
+// round. For a line much longer than the chord, or none, shots that turn more freely are tried, too.
+// What has hit is cut at the target and lies on the shell as one wire.
 
 #include "VyrTopGeodesicPtPtCx8.h"
 
 #include "GeodesicInitialPath.h"
+#include "NormalInShell.h"
 #include "PrimitiveFactories.h"
 #include "SaveForDebug.h"
 #include "StraightWay.h"
@@ -68,6 +70,11 @@ void CloseSmallGap(const VyrWire& wire, bool atStart, const VyrBody* pointBody) 
 
 }  // namespace
 
+bool VyrTopGeodesicPtPtCx8::TurnsBetweenMisses(const VyrGeodesicPtPtRun& run) const {
+  return !turnsFreely_ &&
+         VyrIsAtLevel(run.topData->GetSoftwareConfiguration(), VyrKroVersionLevel_GeodesicPtPt_TurnsBetweenMisses);
+}
+
 VyrTopGeodesicPtPtCx8::VyrTopGeodesicPtPtCx8(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* startPoint,
                                              VyrBody* endPoint, VyrBody* shell)
     : VyrTopGeodesicPtPt(factory, topData), startPoint_(startPoint), endPoint_(endPoint), shell_(shell) {}
@@ -101,6 +108,7 @@ void VyrTopGeodesicPtPtCx8::Forget() {
   SetResult(nullptr);
   journal_ = nullptr;
   journalInserted_ = false;
+  turnsFreely_ = false;
 }
 
 int VyrTopGeodesicPtPtCx8::RunOperator() {
@@ -155,12 +163,15 @@ VyrBody* VyrTopGeodesicPtPtCx8::SolveOverGaps(VyrGeodesicPtPtRun& run, const Vyr
   const VyrMathVector direction = initialDirection_;
   const double length = length_;
   const int from = direction_;
+  nearestShot_ = VyrMathInfinite;
   try {
     return Solve(run, ends, distance);
   } catch (const VyrTopOpInError&) {
     double gap = 0;
     for (const VyrGeodesicEnd& end : ends) gap = std::max(gap, VyrGetGapUnder(GetFirstVertex(end.laid), shell_));
-    if (gap <= run.factory->GetResolution()) throw;
+    // Lines that all pass farther away will do so again.
+    const bool isFar = TurnsBetweenMisses(run) && nearestShot_ < VyrMathInfinite && nearestShot_ > run.tolerance + gap;
+    if (gap <= run.factory->GetResolution() || isFar) throw;
     run.tolerance += gap;
   }
   parametersGiven_ = wereGiven;
@@ -183,27 +194,76 @@ void VyrTopGeodesicPtPtCx8::Line::TakeShorter(const VyrGeodesicPtPtRun& run, Vyr
   if (op.crossedGaps_) crossedGaps = *op.crossedGaps_;
 }
 
+void VyrTopGeodesicPtPtCx8::Line::TakeShorter(Line& other) {
+  if (other.length >= length) return;
+  body.Replace(other.body.Keep());
+  length = other.length;
+  distance = other.distance;
+  crossedGaps = other.crossedGaps;
+  direction = other.direction;
+  origin = other.origin;
+}
+
 VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2],
                                       double& distance) {
+  constexpr double kLong = 1.15, kClose = 1e-4;
   Line best{{run.factory, nullptr}};
-  ShootAlongSection(run, ends, best);
-  // A given line stays.
-  const bool isHit = best.body.Get();
-  if (!isHit || !parametersGiven_) {
-    const double chord =
-        GetFirstVertex(ends[0].point)->GetMathPoint().DistanceTo(GetFirstVertex(ends[1].point)->GetMathPoint());
-    constexpr double kFar = 1.5, kVeryFar = 4;
-    ShootStraight(run, ends, best, kVeryFar * chord);
-    // Lines that lead far round may be longer than one that follows the foot of a boss for a while.
-    if (best.length > kFar * chord) ShootAlongEdges(run, ends, best, 2 * kFar * chord);
-    if (!best.body.Get()) ShootStraight(run, ends, best, GetSize(*shell_));
-    if (!isHit && best.length > kFar * chord) ShootAround(run, ends, best);
+  const VyrMathPoint from = GetFirstVertex(ends[0].point)->GetMathPoint(),
+                     to = GetFirstVertex(ends[1].point)->GetMathPoint();
+  const double chord = from.DistanceTo(to);
+  const auto mayTurnFreely = [&] { return TurnsBetweenMisses(run) && !parametersGiven_ && !isPart_; };
+  try {
+    const bool mayMiss = Search(run, ends, chord, best);
+    // Over planes and cylinders straight ways have told the shortest line.
+    const bool mayBeLonger = best.length > kLong * chord && !RunsStraight(shell_, from, to, best.length);
+    if (mayBeLonger && mayTurnFreely()) SearchFreely(run, ends, mayMiss, best);
+  } catch (const VyrTopOpInError&) {
+    if (!mayTurnFreely()) throw;
+    // Shots all round take long: where none has come close, others will not either. Without a path there are few.
+    const bool mayMiss = !initialPathFound_ || nearestShot_ < kClose * chord;
+    SearchFreely(run, ends, mayMiss, best);
+    if (!best.body.Get()) throw;
   }
   distance = best.distance;
   foundDirection_ = best.direction;
   direction_ = best.origin;
   if (crossedGaps_) *crossedGaps_ = best.crossedGaps;
   return best.body.Keep();
+}
+
+bool VyrTopGeodesicPtPtCx8::Search(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2], double chord,
+                                   Line& best) {
+  ShootAlongSection(run, ends, best);
+  // A given line stays.
+  const bool isHit = best.body.Get();
+  if (isHit && parametersGiven_) return false;
+  constexpr double kFar = 1.5, kFarther = 3, kVeryFar = 4;
+  ShootStraight(run, ends, best, kVeryFar * chord);
+  // Lines that lead far round may be longer than one that follows the foot of a boss for a while.
+  if (best.length > kFar * chord) ShootAlongEdges(run, ends, best, 2 * kFar * chord);
+  if (!best.body.Get()) ShootStraight(run, ends, best, GetSize(*shell_));
+  if (isHit || best.length <= kFar * chord) return isHit;
+  ShootAround(run, ends, best);
+  return best.length > kFarther * chord;
+}
+
+void VyrTopGeodesicPtPtCx8::SearchFreely(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2], bool allRound,
+                                         Line& best) {
+  const double length = length_;
+  const int from = std::exchange(direction_, 0);
+  Line line{{run.factory, nullptr}};
+  turnsFreely_ = true;
+  try {
+    ShootAlongSection(run, ends, line);
+    length_ = length;  // as far as before, when there is no path to tell
+    if (allRound && !line.body.Get()) ShootAround(run, ends, line);
+  } catch (const VyrTopOpInError& error) {
+    TraceGeodesic(error.what());
+  }
+  turnsFreely_ = false;
+  best.TakeShorter(line);
+  length_ = length;
+  direction_ = from;
 }
 
 void VyrTopGeodesicPtPtCx8::ShootAlongSection(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2],
@@ -269,6 +329,18 @@ VyrBody* VyrTopGeodesicPtPtCx8::ShootTowards(const VyrGeodesicPtPtRun& run, cons
   return isHit ? Cut(run, ends[direction_], ends[1 - direction_], shot) : nullptr;
 }
 
+VyrBody* VyrTopGeodesicPtPtCx8::ShootAlong(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2],
+                                           const GeodesicFan::Ray& ray, double& distance) {
+  const VyrMathVector initialDirection = std::exchange(initialDirection_, ray.direction);
+  std::optional<VyrGeodesicShot> shot =
+      AlgoNewton(run, ends[direction_], ends[1 - direction_], EvalNormalInShell(run.shell, ray.face, ray.at),
+                 {ray.face, ray.at}, false);
+  initialDirection_ = initialDirection;
+  if (!shot || !shot->nearest || shot->distance >= run.tolerance) return nullptr;
+  distance = shot->distance;
+  return Cut(run, ends[direction_], ends[1 - direction_], *shot);
+}
+
 void VyrTopGeodesicPtPtCx8::ShootStraight(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2], Line& best,
                                           double longest) {
   for (const bool alongBorders : {false, true}) {
@@ -325,9 +397,15 @@ void VyrTopGeodesicPtPtCx8::ShootAround(const VyrGeodesicPtPtRun& run, const Vyr
                              : "GeodesicPtPt->Nouvelle Methode sens Orig->Fin");
     initialPathFound_ = true;
     distance = 1.0;
+    const VyrMathVector known = foundDirection_;
+    if (TurnsBetweenMisses(run)) foundDirection_ = {};
     NewAlgoGeodesicPtPt(run, ends[direction_], ends[1 - direction_], distance);
     hasPath |= initialPathFound_;
-    if (foundDirection_.Norm() > run.factory->GetTolerance().GetSmallLength() && aim(foundDirection_)) return;
+    if (foundDirection_.Norm() <= run.factory->GetTolerance().GetSmallLength()) {
+      foundDirection_ = known;  // from there a line was looked for already
+    } else if (aim(foundDirection_)) {
+      return;
+    }
     if (direction_ == 1) break;
   }
 
@@ -335,9 +413,15 @@ void VyrTopGeodesicPtPtCx8::ShootAround(const VyrGeodesicPtPtRun& run, const Vyr
   const double pathLength = length_;
   length_ *= 1.5;
   for (direction_ = 0; hasPath && direction_ <= 1; ++direction_) {
-    for (const VyrMathVector& direction : LookAround(run, ends[direction_], ends[1 - direction_])) {
-      if (aim(direction)) return;
+    for (const GeodesicFan::Ray& ray : LookAround(run, ends[direction_], ends[1 - direction_])) {
+      if (!TurnsBetweenMisses(run)) {
+        if (aim(ray.direction)) return;
+        continue;
+      }
+      VyrBody* const line = ShootAlong(run, ends, ray, distance);
+      best.TakeShorter(run, line, distance, *this);
     }
+    if (best.body.Get()) return;
   }
   if (best.body.Get()) return;
   direction_ = 1;

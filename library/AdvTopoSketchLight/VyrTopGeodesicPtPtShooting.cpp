@@ -28,6 +28,7 @@
 namespace {
 
 constexpr int kMaxShots = 50;
+constexpr double kMostTurn = 0.2;
 
 bool IsAtLevel(const VyrGeodesicPtPtRun& run, int level) {
   return VyrIsAtLevel(run.topData->GetSoftwareConfiguration(), level);
@@ -80,6 +81,67 @@ void TakeOtherFoot(const VyrGeodesicPtPtRun& run, VyrBody* target, VyrGeodesicSh
   shot.nearest =
       std::make_unique<VyrScratch<VyrPoint>>(run.factory, run.factory->CreateCartesianPoint(foot->GetMathPoint()));
   shot.distance = least;
+}
+
+// How a line that leaves at an angle passes the target.
+struct Miss {
+  double angle;
+  VyrMathVector off;  // from the line to the target
+};
+
+// How far to turn from the best line, as those to both sides of it tell, which pass the target farther away. Zero when
+// it is out of reach: past an edge or a hole lines lead elsewhere, and come no nearer however little they are turned.
+// Between two lines the smallest turn may count, as past a corner they spread.
+double FindTurn(const Miss& best, const std::optional<Miss> (&beside)[2], double length, double leastTurn,
+                double leastAside) {
+  constexpr double kFarBeyond = 4, kSteepest = 1000;
+  const auto getRoom = [&](int side) {
+    return beside[side] ? std::abs(beside[side]->angle - best.angle) : VyrMathInfinite;
+  };
+  const double near = best.off.Norm();
+  double found = 0, least = kFarBeyond;
+  const int closer = getRoom(0) <= getRoom(1) ? 0 : 1;  // tells more
+  for (const int side : {closer, 1 - closer}) {
+    if (!beside[side]) continue;
+    const double width = getRoom(side), far = beside[side]->off.Norm();
+    const bool isBetween = best.off * beside[side]->off < 0;
+    if (isBetween && near + far > kSteepest * length * width) continue;
+    const int towards = isBetween ? side : 1 - side;
+    const double turn = width * near / (isBetween ? far + near : far - near), room = getRoom(towards);
+    const double next = std::min({turn, kMostTurn, room / 2});
+    if (turn >= least * room || next <= (isBetween ? leastTurn : leastAside) || (towards == 1 ? found > 0 : found < 0))
+      continue;
+    least = turn / room;
+    found = towards == 1 ? next : -next;
+  }
+  return found;
+}
+
+// How a line that starts along a ray passes the target.
+struct Look {
+  GeodesicFan::Ray ray;
+  double distance;
+  VyrMathVector off;  // from the line to the target
+};
+
+// Of rays side by side, which go all round unless they end at the border.
+std::vector<GeodesicFan::Ray> ChooseAims(const std::vector<Look>& looks, bool isOpen, int most) {
+  const int count = static_cast<int>(looks.size());
+  std::vector<const Look*> chosen;
+  for (int i = 0; i < count; ++i) {
+    const Look &before = looks[(i + count - 1) % count], &look = looks[i], &after = looks[(i + 1) % count];
+    const bool isFirst = isOpen && i == 0, isLast = isOpen && i == count - 1;
+    const bool isNearerThere = isFirst || look.distance < before.distance;
+    const bool isNearerHere = isLast || look.distance <= after.distance;
+    const bool isBetween = (isNearerThere && look.off * before.off < 0) || (isNearerHere && look.off * after.off < 0);
+    if ((isNearerThere && isNearerHere) || isBetween) chosen.push_back(&look);
+  }
+  std::ranges::stable_sort(chosen, {}, &Look::distance);
+  std::vector<GeodesicFan::Ray> aims;
+  for (const Look* const look : chosen) {
+    if (static_cast<int>(aims.size()) < most) aims.push_back(look->ray);
+  }
+  return aims;
 }
 
 }  // namespace
@@ -177,6 +239,7 @@ std::optional<VyrGeodesicShot> VyrTopGeodesicPtPtCx8::AlgoNewton(const VyrGeodes
   int shots = 0;
   const auto shoot = [&](const VyrMathVector& direction) {
     VyrGeodesicShot shot = ComputeGeodesic(run, direction, start, target.point, origin.point);
+    nearestShot_ = std::min(nearestShot_, shot.distance);
     TraceGeodesic("GeodesicPtPt->Iteration ", ++shots);
     TraceGeodesic("GeodesicPtPt->Distance= ", shot.distance);
     return shot;
@@ -203,33 +266,40 @@ std::optional<VyrGeodesicShot> VyrTopGeodesicPtPtCx8::AlgoNewton(const VyrGeodes
     best = shoot(turned.At(angle));
     if (!best.nearest) return giveUp();
   }
-  // Each turn follows from how the last one has moved the foot of the target on the line. One that led away was too
-  // large.
-  constexpr double kMostTurn = 0.2;
   const VyrMathPoint aim = GetFirstVertex(target.point)->GetMathPoint();
+  const auto getMiss = [&](const VyrGeodesicShot& shot) { return aim - shot.nearest->Get()->GetMathPoint(); };
   const double leastTurn = run.factory->GetTolerance().GetAngularEpsilon();
   double turn = IsAtLevel(run, VyrKroVersionLevel_ParallelMaintenance_R26) ? 0.0001 : 0.001, most = kMostTurn;
+  std::optional<Miss> beside[2];
   for (bool isProbe = true; best.distance > goal && shots < kMaxShots; isProbe = false) {
     TraceGeodesic("GeodesicPtPt->alpha= ", angle + turn);
     VyrGeodesicShot next = shoot(turned.At(angle + turn));
     if (!next.nearest) return giveUp();
-    const VyrMathVector drift = (next.nearest->Get()->GetMathPoint() - best.nearest->Get()->GetMathPoint()) / turn;
+    const VyrMathVector drift = (getMiss(best) - getMiss(next)) / turn;  // of the foot
     if (drift.SquareNorm() == 0) {
       if (best.distance < run.tolerance) break;
       TraceGeodesic("GeodesicPtPt->D1=D2!");
       return giveUp();
     }
     if (next.distance < best.distance) {
+      beside[turn < 0] = {angle, getMiss(best)};
       best = std::move(next);
       angle += turn;
       most = kMostTurn;
-    } else if (!isProbe) {
-      most = std::abs(turn) / 2;
+    } else {
+      beside[turn > 0] = {angle + turn, getMiss(next)};
+      if (!isProbe) most = std::abs(turn) / 2;
     }
-    turn = std::clamp((aim - best.nearest->Get()->GetMathPoint()) * drift / drift.SquareNorm(), -most, most);
+    const double least = (std::abs(angle) + 1) * leastTurn;
     // Beside the target it may come to rest as well.
-    const bool isAtRest = best.distance > run.tolerance && std::abs(turn) * length_ < goal;
-    if (isAtRest || std::abs(turn) <= (std::abs(angle) + 1) * leastTurn) break;
+    const double leastAside = best.distance > run.tolerance ? std::max(least, goal / length_) : least;
+    if (TurnsBetweenMisses(run)) {
+      turn = FindTurn({angle, getMiss(best)}, beside, length_, least, leastAside);
+      if (turn == 0) break;
+    } else {
+      turn = std::clamp(getMiss(best) * drift / drift.SquareNorm(), -most, most);
+      if (std::abs(turn) <= leastAside) break;
+    }
   }
   foundDirection_ = best.direction;
   return best;
@@ -255,32 +325,45 @@ std::vector<VyrMathVector> VyrTopGeodesicPtPtCx8::LookAlongEdges(const VyrGeodes
   return aims;
 }
 
-std::vector<VyrMathVector> VyrTopGeodesicPtPtCx8::LookAround(const VyrGeodesicPtPtRun& run,
-                                                             const VyrGeodesicEnd& origin,
-                                                             const VyrGeodesicEnd& target) const {
-  constexpr int kRays = 48, kMostAims = 4;
+std::vector<GeodesicFan::Ray> VyrTopGeodesicPtPtCx8::LookAroundInPlane(const VyrGeodesicPtPtRun& run,
+                                                                       const VyrGeodesicEnd& origin,
+                                                                       const VyrGeodesicEnd& target, int count) const {
+  constexpr int kMostAims = 4;
   VyrMathVector normal;
   const std::vector<VyrPlaceOnFace> places =
       VyrSearchPlacesOnFaces(run.factory, run.topData, VyrCellsOf<VyrFace>(run.shell), GetFirstVertex(origin.point));
   if (places.empty() || !ComputeNormalOnShell(run, origin.laid, normal)) return {};
   const VyrTurnedDirection turned(normal, VyrMathPlane(VyrMathO, normal).GetFirstDirection());
-  std::vector<VyrGeodesicShot> rays(kRays);
+  std::vector<Look> looks;
+  for (int i = 0; i < count; ++i) {
+    const VyrMathVector direction = turned.At(i * Vyr2PI / count);
+    const double distance = ComputeGeodesic(run, direction, places[0], target.point, origin.point).distance;
+    looks.push_back({{places[0].face, places[0].at, direction}, distance, {}});
+  }
+  return ChooseAims(looks, false, kMostAims);
+}
+
+std::vector<GeodesicFan::Ray> VyrTopGeodesicPtPtCx8::LookAround(const VyrGeodesicPtPtRun& run,
+                                                                const VyrGeodesicEnd& origin,
+                                                                const VyrGeodesicEnd& target) const {
+  constexpr int kRays = 48, kMostAims = 8;
+  constexpr double kClose = 1e-6;
+  if (!TurnsBetweenMisses(run)) return LookAroundInPlane(run, origin, target, kRays);
+  const VyrVertex* const start = GetFirstVertex(origin.laid);
+  const VyrMathPoint aim = GetFirstVertex(target.point)->GetMathPoint();
+  const VyrMathVector chord = aim - start->GetMathPoint();
+  const GeodesicFan left(run.factory, run.shell, start, chord, 1), right(run.factory, run.shell, start, chord, -1);
+  const bool isOpen = left.GetReach() < left.GetWhole() - kClose;
+  const double reach = left.GetReach() + (isOpen ? right.GetReach() : 0);
+  std::vector<Look> looks;
   for (int i = 0; i < kRays; ++i) {
-    rays[i] = ComputeGeodesic(run, turned.At(i * Vyr2PI / kRays), places[0], target.point, origin.point);
+    const double angle = left.GetReach() - (i + 0.5) * reach / kRays;
+    const GeodesicFan::Ray ray = angle < 0 ? right.GetRay(-angle) : left.GetRay(angle);
+    if (!ray.face) continue;
+    const VyrGeodesicShot shot = ComputeGeodesic(run, ray.direction, {ray.face, ray.at}, target.point, origin.point);
+    looks.push_back({ray, shot.distance, shot.nearest ? aim - shot.nearest->Get()->GetMathPoint() : VyrMathVector()});
   }
-  std::vector<const VyrGeodesicShot*> nearest;
-  for (int i = 0; i < kRays; ++i) {
-    const double distance = rays[i].distance;
-    if (distance <= rays[(i + 1) % kRays].distance && distance < rays[(i + kRays - 1) % kRays].distance) {
-      nearest.push_back(&rays[i]);
-    }
-  }
-  std::ranges::stable_sort(nearest, {}, &VyrGeodesicShot::distance);
-  std::vector<VyrMathVector> aims;
-  for (const VyrGeodesicShot* const ray : nearest) {
-    if (aims.size() < kMostAims) aims.push_back(ray->direction);
-  }
-  return aims;
+  return ChooseAims(looks, isOpen, kMostAims);
 }
 
 void VyrTopGeodesicPtPtCx8::AlgoGeodesicPtPt(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& origin,
@@ -305,12 +388,28 @@ void VyrTopGeodesicPtPtCx8::AlgoGeodesicPtPt(const VyrGeodesicPtPtRun& run, cons
       if (!initialPathFound_) return VyrKronull();
       if (IsAtLevel(run, VyrKroVersionLevel_GeodesicPtPt_EdgeConfusion)) AddSpareLength(run);
     }
+    const double chord =
+        GetFirstVertex(origin.point)->GetMathPoint().DistanceTo(GetFirstVertex(target.point)->GetMathPoint());
+    double length = VyrMathInfinite;  // of the best line up to the target, when it hits
     for (const VyrPlaceOnFace& start : VyrSearchPlacesOnFaces(run.factory, run.topData, VyrCellsOf<VyrFace>(run.shell),
                                                               GetFirstVertex(origin.point))) {
       std::optional<VyrGeodesicShot> shot = AlgoNewton(run, origin, target, normal, start, initFromOrigin);
-      if (shot && (!best.line || shot->distance <= best.distance)) best = std::move(*shot);
-      if (best.line && best.distance <= 0.1 * run.tolerance) return;
+      if (!shot) continue;
+      const bool isHit = shot->distance <= 0.1 * run.tolerance;
+      if (isHit && !parametersGiven_ && TurnsBetweenMisses(run)) {
+        // From a corner one line may lead over each face.
+        const VyrScratch<VyrBody> piece(run.factory, Cut(run, origin, target, *shot));
+        const double own = piece.Get() ? ComputeLengthWire(run.topData, piece.Get()->GetDomain(1)) : length_;
+        if (own < length) best = std::move(*shot), length = own;
+        if (length < chord + run.tolerance) break;
+        continue;
+      }
+      if (length == VyrMathInfinite && (!best.line || shot->distance <= best.distance)) best = std::move(*shot);
+      if (isHit) return;
     }
+    if (length == VyrMathInfinite) return;
+    foundDirection_ = best.direction;
+    converged_ = true;
   } catch (const VyrError& error) {
     TraceGeodesic(error.what());
     if (IsAtLevel(run, VyrKroVersionLevel_GeodesicPtPt_NoConvergence)) converged_ = false;

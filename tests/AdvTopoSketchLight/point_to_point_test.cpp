@@ -1,3 +1,5 @@
+#include <array>
+
 #include "BodyMeasures.h"
 #include "Cutting.h"
 #include "GeodesicInitialPath.h"
@@ -11,6 +13,7 @@
 #include "VyrHybTrim.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalItem.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPCircle.h"
 #include "VyrPlane.h"
 #include "VyrSurLimits.h"
@@ -50,6 +53,23 @@ protected:
     EXPECT_LT(ends[1]->GetMathPoint().DistanceTo(to), 1e-3);
     EXPECT_NEAR(GetLength(*op), MeasureLength(line), 1e-6);
     return MeasureLength(line);
+  }
+  // The free-form top of a bonnet over poles of these heights, 100 wide, and the wall below its border x = 0.
+  VyrBody* MakeBonnet(const std::array<std::array<double, 4>, 4>& heights) {
+    constexpr double kSide = 100;
+    std::vector<VyrMathPoint> top, wall;
+    for (int v = 0; v < 4; ++v) {
+      for (int u = 0; u < 4; ++u) top.emplace_back(kSide * u / 3, kSide * v / 3, heights[u][v]);
+    }
+    for (const int up : {0, 1}) {
+      for (int v = 0; v < 4; ++v) wall.emplace_back(0, kSide * v / 3, up * heights[0][v]);
+    }
+    const VyrRawColldouble knots{0, 1};
+    const VyrRawCollint cubic{4, 4}, linear{2, 2};
+    PatchBody parts(*factory_);
+    parts.AddPatches(factory_->CreateNurbsSurface(3, knots, cubic, 3, knots, cubic, top), 1, 1);
+    parts.AddPatches(factory_->CreateNurbsSurface(3, knots, cubic, 1, knots, linear, wall), 1, 1);
+    return Keep(parts.MakeShell());
   }
   std::string GetErrorBetween(VyrBody* shell, const VyrMathPoint& from, const VyrMathPoint& to) {
     const Operator op = Make(shell, from, to);
@@ -186,6 +206,25 @@ TEST_F(PointToPointGeodesics, AreTheShortestWayOverFreeForms) {
     const VyrMathPoint from(x, y, saddle(x, y)), to(8, 3, saddle(8, 3));
     EXPECT_NEAR(Join(sheet, from, to), Contract(saddle, from, to), 1e-3);
   }
+}
+
+// One leads over the top of a bonnet, another one straight over the wall below its border, which bulges up.
+TEST_F(PointToPointGeodesics, AreTheShortestOneFromACorner) {
+  VyrBody* const bonnet = MakeBonnet({{{42, 42, 54, 42}, {34, 38, 42, 34}, {46, 30, 30, 50}, {46, 50, 42, 42}}});
+  const VyrMathPoint from(0, 0, 42), to(0, 100, 42);
+  EXPECT_NEAR(Join(bonnet, from, to), 100, 1e-4);
+  EXPECT_NEAR(Join(bonnet, to, from), 100, 1e-4);
+  level_->SetLevel(31050);  // older models keep the line over the top
+  EXPECT_GT(Join(bonnet, from, to), 100.5);
+}
+
+// Each line that is tried takes a few objects of the factory: here they once were 45,000.
+TEST_F(PointToPointGeodesics, AreRefusedBeforeLongWhereAllLinesLeaveTheShell) {
+  VyrBody* const bonnet = MakeBonnet({{{54, 38, 54, 38}, {34, 46, 50, 34}, {42, 46, 46, 42}, {42, 46, 30, 30}}});
+  const auto countObjects = [&] { return Point({})->GetTag(); };
+  const unsigned before = countObjects();
+  EXPECT_EQ(GetErrorBetween(bonnet, {0, 0, 54}, {0, 100, 38}), "TopOpInLineGeodesicPtPt_ERR_7100");
+  EXPECT_LT(countObjects() - before, 15000);
 }
 
 TEST_F(PointToPointGeodesics, CrossTheGapsOfAJoinedPanel) {
