@@ -24,8 +24,10 @@ private:
   std::vector<Stretches> Find(const VyrWire& parallel) const;
   // A short edge that leads aslant over the gap of a joint: no way back is square to it.
   bool IsBridge(const VyrWire& parallel, int position) const;
-  // Between two edges on faces the parallel is hidden where it is on both sides. The shadow of a window jumps at a gap:
-  // what is seen beside it is no edge.
+  // Between two hidden stretches less is no edge: the shadow of a window jumps at a gap, and a way back may slip past
+  // the window where the gap ends there. Either sheet may end early.
+  double GetLeastSeen() const { return 2 * (gap_ + resolution_); }
+  // Between two edges on faces the parallel is hidden where it is on both sides.
   void JoinOverGap(const VyrWire& parallel, int before, int after, std::vector<Stretches>& hidden) const;
   Stretches Find(const VyrWire& parallel, int position) const;
   // Where the side of the wire ends that would go on to the foot of the way back; none when the foot is on the wire.

@@ -311,19 +311,32 @@ TEST_F(GeodesicParallel, OfABorderPastAWindow) {
   EXPECT_NEAR(length, 4 * kSize - 8 * kDistance - window, 1);
 }
 
+// Two sheets 20 wide and 30 high, the second one out of place along x and y. Their joint leans by so much from foot to
+// head.
+VyrListPtrVyrBody MakeLeaningSheets(VyrGeoFactory& factory, double lean, double x, double y) {
+  VyrPlane* const plane = factory.CreatePlane(VyrMathPlane(VyrMathO));
+  VyrListPtrVyrBody sheets;
+  for (const std::vector<VyrSurParam>& corners :
+       {std::vector<VyrSurParam>{{0, 0}, {20, 0}, {20 + lean, 30}, {0, 30}},
+        {{20 + x, y}, {40 + x, y}, {40 + x, 30 + y}, {20 + lean + x, 30 + y}}}) {
+    PatchBody parts(factory);
+    parts.AddFace(plane, {parts.MakePolygon(plane, corners)});
+    sheets.Append(parts.MakeShell());
+  }
+  return sheets;
+}
+
 // Behind a window that a joint crosses no sliver of the line is left in the gap, and a slot may be as narrow as gaps.
 TEST_F(GeodesicParallel, EndsBehindAWindowBesideAGap) {
   const struct {
-    double x, y, start, width;  // the second sheet lies aside by x and y
-  } cases[] = {{0.01, 0.009, 19.25, 3.25},
-               {0.019, -0.004, 19.44, 2.99},
-               {0.006, 0.003, 19.96, 2.33},
-               {-0.01, 0.005, 18.5, 3},
-               {0.01, 0, 12, 0.05}};
-  for (const auto& [x, y, start, width] : cases) {
-    SCOPED_TRACE(start);
-    const VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 30, 0})),
-                                   Keep(MakeSheet(*factory_, {20 + x, y, 0}, {20, 0, 0}, {0, 30, 0}))};
+    double x, y, lean, start, width;
+  } cases[] = {{0.01, 0.009, 0, 19.25, 3.25}, {0.019, -0.004, 0, 19.44, 2.99}, {0.006, 0.003, 0, 19.96, 2.33},
+               {-0.01, 0.005, 0, 18.5, 3},    {0.01, 0, 0, 12, 0.05},          {-0.02, 0.008, 0.1, 15, 10},
+               {-0.015, 0.013, -0.1, 15, 10}};
+  for (const auto& [x, y, lean, start, width] : cases) {
+    SCOPED_TRACE(testing::Message() << start << " lean " << lean);
+    const VyrListPtrVyrBody sheets = MakeLeaningSheets(*factory_, lean, x, y);
+    for (VyrBody* const sheet : sheets) Keep(sheet);
     const std::unique_ptr<VyrHybSplit> cut(VyrCreateTopSplitShell(
         factory_, &data_, Join(sheets, 0.1), Keep(MakeFreeShells(MakeBox(*factory_, {start, 10, -5}, width, 3, 10))),
         NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
@@ -345,16 +358,10 @@ TEST_F(GeodesicParallel, OfTheBorderOfSheetsThatHaveSlippedAlongALeaningJoint) {
   } cases[] = {{0.08, 0.004, -3.779, 2.311}, {0.02, 0.003, 1.243, 11.476}};
   for (const auto& [slip, gap, lean, inset] : cases) {
     SCOPED_TRACE(slip);
-    const double length = std::hypot(lean, kHeight), x = gap + slip * lean / length, y = slip * kHeight / length;
-    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
-    VyrListPtrVyrBody sheets;
-    for (const std::vector<VyrSurParam>& corners :
-         {std::vector<VyrSurParam>{{0, 0}, {20, 0}, {20 + lean, kHeight}, {0, kHeight}},
-          {{20 + x, y}, {kWidth + x, y}, {kWidth + x, kHeight + y}, {20 + lean + x, kHeight + y}}}) {
-      PatchBody parts(*factory_);
-      parts.AddFace(plane, {parts.MakePolygon(plane, corners)});
-      sheets.Append(Keep(parts.MakeShell()));
-    }
+    const double length = std::hypot(lean, kHeight);
+    const VyrListPtrVyrBody sheets =
+        MakeLeaningSheets(*factory_, lean, gap + slip * lean / length, slip * kHeight / length);
+    for (VyrBody* const sheet : sheets) Keep(sheet);
     VyrBody* const shell = Join(sheets, 0.1);
     const VyrBody* const ring = Offset(GetBorder(shell), shell, inset, 1);
     ASSERT_TRUE(ring);

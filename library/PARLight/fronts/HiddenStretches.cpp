@@ -264,7 +264,7 @@ void HiddenStretches::JoinOverGap(const VyrWire& parallel, int before, int after
     return {from, at, edge.GetLength() * (at - from) / (at - other)};
   };
   const Rest last = getRest(before, true), first = getRest(after, false);
-  if (last.length + first.length > gap_ + resolution_) return;
+  if (last.length + first.length > GetLeastSeen()) return;
   last.from = last.to, first.from = first.to;
   const int count = parallel.GetNbCells();
   for (int i = before % count + 1; i != after; i = i % count + 1) {
@@ -293,8 +293,7 @@ HiddenStretches::Stretches HiddenStretches::Find(const VyrWire& parallel, int po
     const double end =
         from == look.GetLow() || isHidden == wasHidden ? from : look.FindEnd(before, from, middle, wasHidden);
     if (isHidden && !wasHidden) {
-      // What is seen between two of them is no edge.
-      if (!hidden.empty() && end - hidden.back().second < least) {
+      if (!hidden.empty() && look.Measure(hidden.back().second, end) <= GetLeastSeen()) {
         hidden.back().second = look.GetHigh();
       } else {
         hidden.emplace_back(end - look.GetLow() < least ? look.GetLow() : end, look.GetHigh());
