@@ -242,7 +242,24 @@ std::vector<HiddenStretches::Stretches> HiddenStretches::Find(const VyrWire& par
   }
   for (std::size_t k = parallel.IsClosed() ? 0 : 1; k < onFaces.size(); ++k)
     JoinOverGap(parallel, onFaces[k > 0 ? k - 1 : onFaces.size() - 1], onFaces[k], hidden);
+  DropCrumbs(parallel, hidden);
   return hidden;
+}
+
+void HiddenStretches::DropCrumbs(const VyrWire& parallel, std::vector<Stretches>& hidden) const {
+  const int count = parallel.GetNbCells();
+  const auto isSeen = [&](int position) {
+    if (parallel.IsClosed()) position = (position + count) % count;
+    return position < 0 || position >= count || hidden[position].empty();
+  };
+  for (int i = 0; i < count; ++i) {
+    if (hidden[i].size() != 1 || (count > 1 && !(isSeen(i - 1) && isSeen(i + 1)))) continue;
+    const auto& edge = static_cast<const VyrEdge&>(*parallel.GetCell(i + 1));
+    const VyrCrvLimits limits = edge.GetLimits();
+    const double part =
+        (hidden[i][0].second - hidden[i][0].first) / (limits.GetHigh().GetParam() - limits.GetLow().GetParam());
+    if (part * edge.GetLength() <= GetLeast()) hidden[i].clear();
+  }
 }
 
 void HiddenStretches::JoinOverGap(const VyrWire& parallel, int before, int after,
@@ -264,7 +281,7 @@ void HiddenStretches::JoinOverGap(const VyrWire& parallel, int before, int after
     return {from, at, edge.GetLength() * (at - from) / (at - other)};
   };
   const Rest last = getRest(before, true), first = getRest(after, false);
-  if (last.length + first.length > GetLeastSeen()) return;
+  if (last.length + first.length > GetLeast()) return;
   last.from = last.to, first.from = first.to;
   const int count = parallel.GetNbCells();
   for (int i = before % count + 1; i != after; i = i % count + 1) {
@@ -293,7 +310,7 @@ HiddenStretches::Stretches HiddenStretches::Find(const VyrWire& parallel, int po
     const double end =
         from == look.GetLow() || isHidden == wasHidden ? from : look.FindEnd(before, from, middle, wasHidden);
     if (isHidden && !wasHidden) {
-      if (!hidden.empty() && look.Measure(hidden.back().second, end) <= GetLeastSeen()) {
+      if (!hidden.empty() && look.Measure(hidden.back().second, end) <= GetLeast()) {
         hidden.back().second = look.GetHigh();
       } else {
         hidden.emplace_back(end - look.GetLow() < least ? look.GetLow() : end, look.GetHigh());
