@@ -26,11 +26,10 @@ private:
   bool IsBridge(const VyrWire& parallel, int position) const;
   // Between two hidden stretches less is no edge: the shadow of a window jumps at a gap, and a way back may slip past
   // the window where the gap ends there. Either sheet may end early.
-  double GetLeast() const { return 2 * (gap_ + resolution_); }
-  // Between two edges on faces the parallel is hidden where it is on both sides.
-  void JoinOverGap(const VyrWire& parallel, int before, int after, std::vector<Stretches>& hidden) const;
-  // Nor is less a window, alone on its edge and the next ones: where edges meet the way back may lead astray.
-  void DropCrumbs(const VyrWire& parallel, std::vector<Stretches>& hidden) const;
+  double GetLeastSeen() const { return 2 * (gap_ + resolution_); }
+  // Between two edges on faces the parallel is hidden where it is on both sides. It may bend there, and the way back
+  // look elsewhere: what is hidden on one side only, and no longer than the gap, is seen.
+  void SettleAtGap(const VyrWire& parallel, int before, int after, std::vector<Stretches>& hidden) const;
   Stretches Find(const VyrWire& parallel, int position) const;
   // Where the side of the wire ends that would go on to the foot of the way back; none when the foot is on the wire.
   std::optional<VyrMathPoint> FindCorner(const VyrMathPoint& place, const VyrMathPoint& foot, const VyrMathVector& back,

@@ -331,8 +331,8 @@ TEST_F(GeodesicParallel, EndsBehindAWindowBesideAGap) {
   const struct {
     double x, y, lean, start, width;
   } cases[] = {{0.01, 0.009, 0, 19.25, 3.25}, {0.019, -0.004, 0, 19.44, 2.99}, {0.006, 0.003, 0, 19.96, 2.33},
-               {-0.01, 0.005, 0, 18.5, 3},    {0.01, 0, 0, 12, 0.05},          {-0.02, 0.008, 0.1, 15, 10},
-               {-0.015, 0.013, -0.1, 15, 10}};
+               {-0.01, 0.005, 0, 18.5, 3},    {0.01, 0, 0, 12, 0.05},          {-0.016, 0.009, 0, 12, 0.033},
+               {-0.02, 0.008, 0.1, 15, 10},   {-0.015, 0.013, -0.1, 15, 10}};
   for (const auto& [x, y, lean, start, width] : cases) {
     SCOPED_TRACE(testing::Message() << start << " lean " << lean);
     const VyrListPtrVyrBody sheets = MakeLeaningSheets(*factory_, lean, x, y);

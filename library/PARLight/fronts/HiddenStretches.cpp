@@ -241,52 +241,44 @@ std::vector<HiddenStretches::Stretches> HiddenStretches::Find(const VyrWire& par
     onFaces.push_back(i);
   }
   for (std::size_t k = parallel.IsClosed() ? 0 : 1; k < onFaces.size(); ++k)
-    JoinOverGap(parallel, onFaces[k > 0 ? k - 1 : onFaces.size() - 1], onFaces[k], hidden);
-  DropCrumbs(parallel, hidden);
+    SettleAtGap(parallel, onFaces[k > 0 ? k - 1 : onFaces.size() - 1], onFaces[k], hidden);
   return hidden;
 }
 
-void HiddenStretches::DropCrumbs(const VyrWire& parallel, std::vector<Stretches>& hidden) const {
-  const int count = parallel.GetNbCells();
-  const auto isSeen = [&](int position) {
-    if (parallel.IsClosed()) position = (position + count) % count;
-    return position < 0 || position >= count || hidden[position].empty();
-  };
-  for (int i = 0; i < count; ++i) {
-    if (hidden[i].size() != 1 || (count > 1 && !(isSeen(i - 1) && isSeen(i + 1)))) continue;
-    const auto& edge = static_cast<const VyrEdge&>(*parallel.GetCell(i + 1));
-    const VyrCrvLimits limits = edge.GetLimits();
-    const double part =
-        (hidden[i][0].second - hidden[i][0].first) / (limits.GetHigh().GetParam() - limits.GetLow().GetParam());
-    if (part * edge.GetLength() <= GetLeast()) hidden[i].clear();
-  }
-}
-
-void HiddenStretches::JoinOverGap(const VyrWire& parallel, int before, int after,
+void HiddenStretches::SettleAtGap(const VyrWire& parallel, int before, int after,
                                   std::vector<Stretches>& hidden) const {
-  if (hidden[before - 1].empty() || hidden[after - 1].empty()) return;
-  // What is seen at an end of an edge.
-  struct Rest {
-    double& from;
-    double to, length;
+  struct End {
+    Stretches& hidden;
+    double at, other, length;
+
+    std::pair<double, double>& GetNearest() const { return at > other ? hidden.back() : hidden.front(); }
+    double& GetNearSide() const { return at > other ? GetNearest().second : GetNearest().first; }
+    double Measure(double from, double to) const { return length * std::abs((to - from) / (at - other)); }
+    double MeasureSeen() const { return Measure(at, GetNearSide()); }
+    double MeasureHidden() const { return Measure(GetNearest().first, GetNearest().second); }
   };
-  const auto getRest = [&](int position, bool isAtEnd) -> Rest {
+  const auto getEnd = [&](int position, bool isAtEnd) -> End {
     short sense = 1;
     const auto& edge = static_cast<const VyrEdge&>(*parallel.GetCell(position, &sense));
     VyrCrvParam ends[2];
     edge.GetEndParams(ends[0], ends[1]);
-    const double at = ends[isAtEnd == (sense > 0)].GetParam(), other = ends[isAtEnd != (sense > 0)].GetParam();
-    Stretches& stretches = hidden[position - 1];
-    double& from = at > other ? stretches.back().second : stretches.front().first;
-    return {from, at, edge.GetLength() * (at - from) / (at - other)};
+    const bool isHigh = isAtEnd == (sense > 0);
+    return {hidden[position - 1], ends[isHigh].GetParam(), ends[!isHigh].GetParam(), edge.GetLength()};
   };
-  const Rest last = getRest(before, true), first = getRest(after, false);
-  if (last.length + first.length > GetLeast()) return;
-  last.from = last.to, first.from = first.to;
-  const int count = parallel.GetNbCells();
-  for (int i = before % count + 1; i != after; i = i % count + 1) {
-    const VyrCrvLimits limits = static_cast<const VyrEdge*>(parallel.GetCell(i))->GetLimits();
-    hidden[i - 1] = {{limits.GetLow().GetParam(), limits.GetHigh().GetParam()}};
+  const End last = getEnd(before, true), first = getEnd(after, false);
+  if (!last.hidden.empty() && !first.hidden.empty() && last.MeasureSeen() + first.MeasureSeen() <= GetLeastSeen()) {
+    last.GetNearSide() = last.at, first.GetNearSide() = first.at;
+    const int count = parallel.GetNbCells();
+    for (int i = before % count + 1; i != after; i = i % count + 1) {
+      const VyrCrvLimits limits = static_cast<const VyrEdge*>(parallel.GetCell(i))->GetLimits();
+      hidden[i - 1] = {{limits.GetLow().GetParam(), limits.GetHigh().GetParam()}};
+    }
+    return;
+  }
+  for (const End& end : {last, first}) {
+    if (!end.hidden.empty() && end.MeasureSeen() <= resolution_ && end.MeasureHidden() <= gap_ + resolution_) {
+      end.hidden.erase(end.at > end.other ? std::prev(end.hidden.end()) : end.hidden.begin());
+    }
   }
 }
 
@@ -310,7 +302,7 @@ HiddenStretches::Stretches HiddenStretches::Find(const VyrWire& parallel, int po
     const double end =
         from == look.GetLow() || isHidden == wasHidden ? from : look.FindEnd(before, from, middle, wasHidden);
     if (isHidden && !wasHidden) {
-      if (!hidden.empty() && look.Measure(hidden.back().second, end) <= GetLeast()) {
+      if (!hidden.empty() && look.Measure(hidden.back().second, end) <= GetLeastSeen()) {
         hidden.back().second = look.GetHigh();
       } else {
         hidden.emplace_back(end - look.GetLow() < least ? look.GetLow() : end, look.GetHigh());
