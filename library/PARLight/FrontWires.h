@@ -7,8 +7,8 @@
 class SweptBand;
 class VyrFaceTree;
 
-// What is left of a front where no place is nearer to the wire than the distance: it is cut where it crosses itself,
-// and parts within the band that its strings have swept go.
+// What is left of a front where no place is nearer to the wire than the distance: it is cut where it crosses itself and
+// where holes of the shell end what strings sweep, and parts within the band that they have swept go.
 class FrontWires {
 public:
   FrontWires(VyrBody* shell, const ShellFront& front, double distance);
@@ -30,6 +30,8 @@ public:
   bool IsAllSwept() const { return isAllSwept_; }
   // A string that is shorter than the distance leads there, or on from there.
   bool IsSwept(int face, const VyrMathPoint2D& at) const;
+  // The least length at which a string passes the place.
+  double MeasureDepth(int face, const VyrMathPoint2D& at) const;
   // As much as lines may be off over bent faces, and beside gaps.
   double GetSlack() const;
   // Some place of other wires on the shell is nearer to the wire than the distance.
@@ -43,6 +45,7 @@ private:
     int joints[2];
     bool isFree[2] = {false, false};  // at an end of the front, or at a border
     bool isTurned = false;            // beyond a centre of curvature, where shorter strings come too
+    bool isHidden = false;            // behind a hole, over which its strings lead
   };
   struct Cut {
     double at;  // number of the node before, and the ratio of the way to the next

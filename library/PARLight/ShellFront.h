@@ -1,6 +1,8 @@
 #pragma once
 #include <functional>
 #include <optional>
+#include <queue>
+#include <span>
 #include <vector>
 
 #include "ShellRays.h"
@@ -14,7 +16,9 @@ class GeodesicFan;
 class ShellFront {
 public:
   // Side 1 is the left of the wire. Round its corners strings may be longer, so that the front has a sharp one there.
-  ShellFront(const ShellRays& rays, VyrBody* shell, const VyrWire* wire, int side, double distance, bool isSharp);
+  // On a smooth shell they reach the tips over holes, too: these may be seen from elsewhere.
+  ShellFront(const ShellRays& rays, VyrBody* shell, const VyrWire* wire, int side, double distance, bool isSharp,
+             bool isSmooth = false);
   // That of a sharp corner, in distances.
   static constexpr double kLongest = 6;
 
@@ -48,13 +52,24 @@ public:
     int face = -1;  // where it ends
   };
   const std::vector<String>& GetStrings() const { return strings_; }
+
+  // From then on holes end straight ways, and the front knows which places are nearer all the same: behind holes on
+  // ways round them, beyond the wire from its other side. No line leads there.
+  void GoRoundHoles(const VyrWire& wire);
+  bool GoesRoundHoles() const { return goesRoundHoles_; }
+  // One vector for each bend of such ways.
+  const std::vector<std::vector<String>>& GetStringsRoundHoles() const { return roundHoles_; }
+  // Of a string, up to the first hole where the front goes round them.
+  std::span<const ShellRays::Leg> GetLegs(const String& string) const {
+    return goesRoundHoles_ ? rays_.GetInside(string.ray) : std::span(string.ray.legs);
+  }
   bool IsOfOpenWire() const { return isOfOpenWire_; }
   // It ends where it begins.
   bool IsClosed() const { return isClosed_; }
   // A sharp corner lies on a round edge, where it got an arc.
   bool IsRounded() const { return isRounded_; }
   const ShellRays& GetRays() const { return rays_; }
-  // The first and the last strings, about the ends of an open wire, only tell what lies nearer to these.
+  // The first and the last strings, about the ends of an open wire, and those round holes only tell what lies nearer.
   bool IsAboutEnd(int family) const { return family < nbBeforeWire_ || family >= nbWithWire_; }
   // Edges of the wire from which the strings of a family come.
   const VyrListPtrVyrEdge& GetOrigins(int family) const { return origins_[family]; }
@@ -91,6 +106,8 @@ private:
   String Make(const Family& family, double t) const;
   VyrMathVector EvalSlantedTangent(const Family& family, double t, const String& string) const;
   void Refine(const Family& family, const String& to);
+  // Where, as the family counts, a string would touch the corner of a hole that parts these two; nothing for none.
+  std::optional<double> FindCornerBetween(const String& from, const String& to) const;
   void DropLostBefore(const String& to);
   void Join(String to);
   VyrMathPoint FindPlace(const String& string, double length) const;
@@ -105,20 +122,40 @@ private:
   // Nothing for an edge that does not part strings of that length.
   std::optional<EdgeSides> FindSides(VyrEdge& edge, const VyrCrvParam& from, const VyrCrvParam& to, int way,
                                      const VyrMathVector& ahead, double length) const;
+  double MeasureTurn(const VyrEdge& edge, const ShellRays::Use& use, const VyrCrvParam& from, const VyrCrvParam& to,
+                     int way) const;
   bool GoBeyond(const VyrEdge* edge, VyrVertex* end, const VyrMathVector& ahead, double before, double whole);
   std::optional<VyrCrvParam> FindTouch(const Parting& parting) const;
+
+  // Where a taut string meets the border of a hole and goes round it: at a corner or, without one, along an edge.
+  struct Bend {
+    VyrVertex* corner;
+    VyrEdge* edge;
+    VyrMathPoint at;
+    VyrMathVector ahead;
+    double before;
+    bool operator>(const Bend& other) const { return before > other.before; }
+  };
+  using Bends = std::priority_queue<Bend, std::vector<Bend>, std::greater<>>;
+  void AddBends(const std::vector<String>& strings, Bends& bends) const;
+  void TurnAboutHole(const Bend& bend, Bends& bends);
+  void FollowHole(VyrEdge* edge, const VyrCrvParam& from, int way, double before, Bends& bends);
+  void FollowOtherSide(const VyrWire& wire, Bends& bends);
+  void KeepRoundHoles(Bends& bends);
 
   const ShellRays& rays_;
   VyrBody* shell_;
   int side_;
   double distance_, resolution_, firstTurn_, gap_;
   double jump_ = 0;  // of the wire, between the last family and the next one
-  bool isSharp_;
+  bool isSharp_, isSmooth_;
   std::vector<String> strings_;
-  std::size_t most_ = 0;  // of them: beyond it the search is given up
+  std::vector<std::vector<String>> roundHoles_;
+  std::size_t nbRoundHoles_ = 0;  // strings in all
+  std::size_t most_ = 0;          // of them: beyond it the search is given up
   std::vector<VyrListPtrVyrEdge> origins_;
   VyrListPtrVyrEdge origin_;               // of the families that come
   int nbBeforeWire_ = 0, nbWithWire_ = 0;  // families
   int nesting_ = 0;                        // of obstacles
-  bool isOfOpenWire_ = false, isClosed_ = false, isRounded_ = false;
+  bool isOfOpenWire_ = false, isClosed_ = false, isRounded_ = false, goesRoundHoles_ = false;
 };

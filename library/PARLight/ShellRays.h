@@ -2,6 +2,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "VyrBoxTree.h"
@@ -65,11 +66,18 @@ public:
   std::vector<const VyrEdge*> GetBorder() const;
   // Where it first leaves the shell, null when it does not. On a flat face it may come back.
   const Leg* FindWayOut(const Ray& ray) const;
+  // Up to where it first leaves the shell.
+  std::span<const Leg> GetInside(const Ray& ray) const;
+  // One that has left the shell comes upon more of it where it goes on straight, up to its whole length.
+  bool ComesBack(const Ray& ray, double length) const;
+  // Has it go on straight to its end, if that lies on the shell again.
+  void GoOverHole(Ray& ray, double length) const;
   // Some edge is no smooth one.
   bool HasFold() const;
   // More than two faces meet at an edge: no way over it is the only one.
   bool TouchesItself() const;
   int FindFace(const VyrFace* face) const;
+  std::vector<int> FindFacesAt(const VyrMathPoint& place) const;
   VyrFace* GetFace(int face) const { return charts_[face].face; }
   VyrSurface* GetSurface(int face) const { return charts_[face].surface; }
   // Straight ways over it are straight in its places, which are lengths.
@@ -103,6 +111,15 @@ public:
   BorderPlace EvalBorder(const Use& use, const VyrEdge& edge, const VyrCrvParam& at) const;
 
 private:
+  bool EndsOnBorder(const Ray& ray) const {
+    return !ray.legs.empty() && ray.GetLast().exit && GetUses(ray.GetLast().exit).size() == 1;
+  }
+  struct WayOn {
+    int face;
+    VyrMathPoint2D from, to;
+  };
+  // Of a line that ended on the border, over the flat faces near it as if they reached that far.
+  std::vector<WayOn> FindWaysOn(const Ray& ray, double length) const;
   struct Chart {
     VyrFace* face;
     VyrSurface* surface;

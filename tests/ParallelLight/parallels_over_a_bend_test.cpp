@@ -149,6 +149,27 @@ TEST_F(GeodesicParallel, KeepsSharpTipsThatOnlyTheirCornerSees) {
   }
 }
 
+// Behind a long window the ways round it are longer than the distance: what only a way over it would reach sooner
+// stays.
+TEST_F(GeodesicParallel, GoesOnWhereOnlyAWayOverAWindowIsShorter) {
+  constexpr double kSize = 60, kDistance = 20;
+  VyrSurface* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  for (const int nbFaces : {1, 2}) {
+    SCOPED_TRACE(nbFaces);
+    PatchBody parts(*factory_);
+    const double middle = nbFaces == 1 ? kSize : 40;
+    parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {middle, 0}, {middle, kSize}, {0, kSize}}),
+                          parts.MakePolygon(plane, {{10, 5}, {10, 55}, {12, 55}, {12, 5}})});
+    if (nbFaces > 1)
+      parts.AddFace(plane, {parts.MakePolygon(plane, {{middle, 0}, {kSize, 0}, {kSize, kSize}, {middle, kSize}})});
+    VyrBody* const shell = Keep(parts.MakeShell());
+    VyrBody* const guide = Keep(MakePolyline(*factory_, {{5, 50, 0}, {5, 2, 0}, {50, 2, 0}}));
+    const VyrBody* const result = Offset(guide, shell, kDistance, 1);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureLength(result), 50 - 12, 1e-2);
+  }
+}
+
 // What lies behind a window that only just reaches the parallel was lost.
 TEST_F(GeodesicParallel, GoesOnBehindAWindow) {
   for (const double over : {0.02, 0.2, 2.0}) {
@@ -184,7 +205,8 @@ TEST_F(GeodesicParallel, KeepsTheTipOfAPieceBeyondTheBorder) {
   }
 }
 
-// Of the lines that meet in a corner of the inset one comes there from behind a window, where no way leads.
+// Of the lines that meet in a corner of the inset one comes there from behind a window, where no way leads. The other
+// one goes on for as much as the way round the window is longer than that over it.
 TEST_F(GeodesicParallel, HasACornerBehindAWindow) {
   constexpr double kDistance = 15;
   const double inset = BentSheet::kSize - kDistance;
@@ -203,7 +225,8 @@ TEST_F(GeodesicParallel, HasACornerBehindAWindow) {
       }
     }
     const double whole = 2 * (2 * BentSheet::kSize + BentSheet::kRadius + BentSheet::kSize - 4 * kDistance);
-    EXPECT_NEAR(length, whole - (inset - low), 1e-2);
+    const double further = 10 - std::sqrt(10 * 10 - std::pow(std::min(high - inset, inset - low), 2));
+    EXPECT_NEAR(length, whole - (inset - low) + further, 1e-3);
   }
 }
 

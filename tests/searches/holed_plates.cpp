@@ -1,7 +1,7 @@
 // Parallels along plates with holes and notches, over which no way leads from the wire: behind them there is no line.
 // All is known from the plan. BENT=1 bends the plates a little, FACES sets into how many faces they are cut; GUIDE=0 to
 // 6 takes one kind of wire for all seeds, CORNERS=0 round corners and 1 sharp ones, VERBOSE=1 tells what was built.
-// What still is too little lies where a way that is shorter, but leads over a hole, has cut the line before.
+// A line also ends where a way round a hole is shorter than the distance.
 #include <algorithm>
 #include <cmath>
 #include <memory>
@@ -205,7 +205,7 @@ public:
     }
   }
 
-  double MeasureLength() const {
+  double MeasureLength() {
     double length = 0;
     const auto add = [&](bool isSeen, const Place& at, double step) {
       if (isSeen && Measure(at) > distance_ - kRoom) length += step;
@@ -229,8 +229,54 @@ public:
     return length;
   }
 
-  // The shortest unhindered way from the wire.
-  double Measure(const Place& at) const {
+  // The shortest way from the wire, also round holes and notches.
+  double Measure(const Place& at) {
+    if (turns_.empty()) FindTurns();
+    double least = MeasureStraight(at);
+    for (const auto& [place, before] : turns_) {
+      const double length = before + (at - place).Norm();
+      if (length < least && plan_.Sees(place, at)) least = length;
+    }
+    return least;
+  }
+
+private:
+  // Places beside the corners and round sides of the border, with the shortest ways there.
+  void FindTurns() {
+    constexpr int kPlaces = 100;
+    constexpr double kBeside = 1e-5;
+    const auto add = [&](const Place& place) {
+      if (plan_.IsInside(place)) turns_.emplace_back(place, MeasureStraight(place));
+    };
+    std::vector<Sides> loops = plan_.holes;
+    loops.push_back(plan_.outer);
+    for (const Sides& loop : loops) {
+      for (const Side& side : loop) {
+        // So far out that one sees the next.
+        const double out = 1.1 / std::cos(VyrPI / 2 / kPlaces) - 0.1;
+        for (int i = 0; side.radius && i < kPlaces; ++i)
+          add(side.centre + (side.Eval(double(i) / kPlaces) - side.centre) * out);
+        for (int i = 0; !side.radius && i < 6; ++i) add(side.from + Point(0.3 + i * VyrPI / 3) * kBeside);
+      }
+    }
+    std::vector<bool> isDone(turns_.size());
+    for (;;) {
+      int next = -1;
+      for (std::size_t i = 0; i < turns_.size(); ++i) {
+        if (!isDone[i] && turns_[i].second < distance_ && (next < 0 || turns_[i].second < turns_[next].second))
+          next = static_cast<int>(i);
+      }
+      if (next < 0) break;
+      isDone[next] = true;
+      for (auto& [place, least] : turns_) {
+        const double length = turns_[next].second + (place - turns_[next].first).Norm();
+        if (length < least && plan_.Sees(turns_[next].first, place)) least = length;
+      }
+    }
+    turns_.emplace_back(Place(), 1e9);
+  }
+
+  double MeasureStraight(const Place& at) const {
     double least = 1e9;
     const auto look = [&](const Place& foot, double length) {
       if (length < least && plan_.Sees(foot, at)) least = length;
@@ -252,7 +298,6 @@ public:
     return least;
   }
 
-private:
   static constexpr int kSteps = 600;
   static constexpr double kRoom = 1e-6;
   struct Corner {
@@ -279,6 +324,7 @@ private:
   int side_;
   bool isSharp_, isClosed_;
   std::vector<Corner> corners_;
+  std::vector<std::pair<Place, double>> turns_;
 };
 
 class Scene : SearchScene {
@@ -301,7 +347,7 @@ public:
     const int side = dice_.Chance(0.5) ? 1 : -1;
     const bool isSharp = GetSetting("CORNERS", dice_.Below(2)) > 0;
     const int nbCuts = static_cast<int>(GetSetting("FACES", 1 + std::max(dice_.Below(4) - 1, 0))) - 1;
-    const Judge judge(plan_, guide_, distance, side, isSharp);
+    Judge judge(plan_, guide_, distance, side, isSharp);
     const double expected = judge.MeasureLength();
     if (GetSetting("VERBOSE", 0) > 0) {
       std::printf("distance %g side %d %s, %d cuts, scale %g, expected %.3f\n", distance, side,

@@ -6,6 +6,7 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <span>
 #include <utility>
 
 #include "ParallelChecks.h"
@@ -167,29 +168,13 @@ private:
 
 }  // namespace
 
-// What all strings of a front sweep.
+// What all strings of a front sweep inside the shell.
 class SweptBand {
 public:
   SweptBand(const ShellFront& front, double distance) : rays_(front.GetRays()) {
-    const std::vector<ShellFront::String>& strings = front.GetStrings();
-    const auto getBase = [&](const ShellFront::String& string) {
-      return string.slant != 0 || !string.ray.isWhole ? string.before : distance - string.ray.GetLast().end;
-    };
-    for (std::size_t i = 1; i < strings.size(); ++i) {
-      const ShellFront::String &a = strings[i - 1], &b = strings[i];
-      if (a.family != b.family) continue;
-      if (b.link != ShellFront::kSmooth && (a.ray.isWhole || b.ray.isWhole)) continue;
-      const double bow = MeasureBow(a, b, distance);
-      for (const auto& [first, second] : PairLegs(a.ray.legs, b.ray.legs)) {
-        const ShellRays::Leg &one = *first, &other = *second;
-        if (one.face != other.face || PassPole(one, other)) continue;
-        OnFace& on = faces_[one.face];
-        on.strips.push_back({one, other, getBase(a), getBase(b), a.slant, b.slant, distance, bow});
-        VyrMathBox& box = on.boxes.emplace_back();
-        box.SetEmpty();
-        for (const VyrMathPoint2D& at : {one.from, one.to, other.from, other.to}) box.AddInside(Lift(at));
-      }
-    }
+    AddStrips(front, front.GetStrings(), distance);
+    for (const std::vector<ShellFront::String>& strings : front.GetStringsRoundHoles())
+      AddStrips(front, strings, distance);
     for (auto& [face, on] : faces_) on.tree = VyrBoxTree(on.boxes);
   }
 
@@ -211,6 +196,26 @@ private:
     std::vector<VyrMathBox> boxes;  // of their parameters
     VyrBoxTree tree;
   };
+  void AddStrips(const ShellFront& front, const std::vector<ShellFront::String>& strings, double distance) {
+    const auto getBase = [&](const ShellFront::String& string) {
+      return string.slant != 0 || !string.ray.isWhole ? string.before : distance - string.ray.GetLast().end;
+    };
+    for (std::size_t i = 1; i < strings.size(); ++i) {
+      const ShellFront::String &a = strings[i - 1], &b = strings[i];
+      if (a.family != b.family) continue;
+      if (b.link != ShellFront::kSmooth && (a.ray.isWhole || b.ray.isWhole)) continue;
+      const double bow = MeasureBow(a, b, distance);
+      for (const auto& [first, second] : PairLegs(front.GetLegs(a), front.GetLegs(b))) {
+        const ShellRays::Leg &one = *first, &other = *second;
+        if (one.face != other.face || PassPole(one, other)) continue;
+        OnFace& on = faces_[one.face];
+        on.strips.push_back({one, other, getBase(a), getBase(b), a.slant, b.slant, distance, bow});
+        VyrMathBox& box = on.boxes.emplace_back();
+        box.SetEmpty();
+        for (const VyrMathPoint2D& at : {one.from, one.to, other.from, other.to}) box.AddInside(Lift(at));
+      }
+    }
+  }
   // How much too near the front seems to be, where strings between these two count as if the face were flat.
   double MeasureBow(const ShellFront::String& a, const ShellFront::String& b, double distance) const {
     if (b.link != ShellFront::kSmooth || rays_.IsFlat(b.face) || a.slant != 0 || b.slant != 0) return 0;
@@ -227,12 +232,12 @@ private:
   }
 
   static VyrMathPoint Lift(const VyrMathPoint2D& at) { return {at.GetX(), at.GetY(), 0}; }
-  using Legs = std::vector<ShellRays::Leg>;
+  using Legs = std::span<const ShellRays::Leg>;
   using Pairs = std::vector<std::pair<const ShellRays::Leg*, const ShellRays::Leg*>>;
 
   // Those that run side by side. On bent faces one string may have taken more steps than its neighbour: then both are
   // cut where either has taken one.
-  Pairs PairLegs(const Legs& one, const Legs& other) {
+  Pairs PairLegs(Legs one, Legs other) {
     Pairs pairs;
     if (one.size() == other.size()) {
       for (std::size_t i = 0; i < one.size(); ++i) pairs.emplace_back(&one[i], &other[i]);
@@ -257,7 +262,7 @@ private:
     }
     return pairs;
   }
-  static std::size_t FindEndOnFace(const Legs& legs, std::size_t first) {
+  static std::size_t FindEndOnFace(Legs legs, std::size_t first) {
     while (first + 1 < legs.size() && !legs[first].exit) ++first;
     return first + 1;
   }
@@ -303,7 +308,8 @@ FrontWires::~FrontWires() = default;
 // neighbours meet there.
 class FrontWires::PartFinder {
 public:
-  PartFinder(FrontWires& owner, bool isFreeAtStart) : owner_(owner), strings_(owner.front_.GetStrings()) {
+  PartFinder(FrontWires& owner, const std::vector<ShellFront::String>& strings, bool isFreeAtStart)
+      : owner_(owner), strings_(strings) {
     Begin(owner_.joints_++, isFreeAtStart);
   }
 
@@ -316,6 +322,8 @@ public:
     }
     if (!string.ray.isWhole || (!part_.nodes.empty() && !GoesOn(i))) return;
     part_.face = string.face, part_.family = string.family;
+    // Places of a tip are seen from beside the corner, too.
+    part_.isHidden = string.slant == 0 && owner_.front_.GetLegs(string).size() < string.ray.legs.size();
     part_.nodes.push_back(string.end);
     // Where the front jumps by a little over an edge or a corner, its parts meet all the same.
     if (part_.nodes.size() == 1 && string.link > ShellFront::kSmooth &&
@@ -379,10 +387,14 @@ void FrontWires::FindParts() {
   // That of a closed wire is whole, or parted where strings end on a border.
   const bool isFreeAtEnds = front_.IsOfOpenWire() || strings.size() < 2 || EndsOnBorder(strings.back().ray) ||
                             EndsOnBorder(strings[strings.size() - 2].ray);
-  PartFinder finder(*this, isFreeAtEnds);
-  for (std::size_t i = 0; i < strings.size(); ++i) finder.Add(i);
-  finder.Finish(false, isFreeAtEnds);
+  const auto follow = [&](const std::vector<ShellFront::String>& some, bool isFree) {
+    PartFinder finder(*this, some, isFree);
+    for (std::size_t i = 0; i < some.size(); ++i) finder.Add(i);
+    finder.Finish(false, isFree);
+  };
+  follow(strings, isFreeAtEnds);
   if (front_.IsClosed() && !parts_.empty()) CloseRing();
+  for (const std::vector<ShellFront::String>& some : front_.GetStringsRoundHoles()) follow(some, true);
   for (Part& one : parts_) MarkTurned(one);
 }
 
@@ -522,6 +534,10 @@ double FrontWires::GetJump() const {
   return GetSlack() + gap_;
 }
 
+double FrontWires::MeasureDepth(int face, const VyrMathPoint2D& at) const {
+  return band_->MeasureDepth(face, at);
+}
+
 bool FrontWires::IsSwept(int face, const VyrMathPoint2D& at) const {
   const double room = front_.GetRays().IsFlat(face) ? resolution_ / 5 + gap_ : GetSlack();
   return band_->MeasureDepth(face, at) < distance_ - room;
@@ -593,14 +609,14 @@ struct FrontWires::Ends {
 
 // All but what is nearer to the wire, runs there twice or leads nowhere.
 std::vector<FrontWires::Part> FrontWires::TakeLeft() {
-  // Where it comes too near to an end of the wire the line ends.
+  // Where it comes too near to an end of the wire the line ends, and where it goes on behind a hole.
   std::set<int> atEnds;
   std::vector<Part> kept;
   for (const Part& part : parts_) {
-    if (front_.IsAboutEnd(part.family)) atEnds.insert({part.joints[0], part.joints[1]});
+    if (front_.IsAboutEnd(part.family) || part.isHidden) atEnds.insert({part.joints[0], part.joints[1]});
   }
   for (Part& part : parts_) {
-    if (part.isTurned || front_.IsAboutEnd(part.family) || IsSwept(part)) continue;
+    if (part.isTurned || part.isHidden || front_.IsAboutEnd(part.family) || IsSwept(part)) continue;
     for (const int side : {0, 1}) part.isFree[side] |= atEnds.contains(part.joints[side]);
     kept.push_back(std::move(part));
   }

@@ -1,6 +1,7 @@
 #include "ParallelFront.h"
 
 #include <algorithm>
+#include <set>
 
 #include "FrontWires.h"
 #include "GapBridges.h"
@@ -174,6 +175,13 @@ bool PassesFoldOrGap(const ShellFront& front, double resolution) {
   });
 }
 
+// Some string leads over a hole or a notch.
+bool PassesHole(const ShellFront& front) {
+  return std::ranges::any_of(front.GetStrings(), [&](const ShellFront::String& string) {
+    return front.GetRays().ComesBack(string.ray, string.length - string.before);
+  });
+}
+
 bool MakesSharpCorners(VyrExtrapolParallelTool& tool) {
   const int kind = tool.GetExtrapInfo();
   return kind == VyrExtrapolTangency || kind == VyrExtrapolThickWireStraight;
@@ -254,11 +262,11 @@ bool HasStraightEnds(VyrExtrapolParallelTool& tool, const VyrDomain* wire) {
 
 // The strings that leave a whole wire to one side, and the faces on which they run.
 struct WholeFront {
-  WholeFront(std::unique_ptr<const ShellRays> ownRays, VyrBody* shell, const VyrWire* wire, int side, double distance,
-             bool isSharp)
-      : rays(std::move(ownRays)), front(*rays, shell, wire, side, distance, isSharp) {}
+  WholeFront(std::shared_ptr<const ShellRays> ownRays, VyrBody* shell, const VyrWire* wire, int side, double distance,
+             bool isSharp, bool isSmooth)
+      : rays(std::move(ownRays)), front(*rays, shell, wire, side, distance, isSharp, isSmooth) {}
 
-  std::unique_ptr<const ShellRays> rays;
+  std::shared_ptr<const ShellRays> rays;
   ShellFront front;
 };
 
@@ -274,22 +282,69 @@ const VyrWire* GetGuideToTrace(const VyrParallelRun& run) {
   return VyrAs<VyrWire>(run.working.GetWire());
 }
 
+// A straight way that leaves the shell over one of these edges may come upon more of it. A border that bends outwards
+// all along hides nothing.
+bool MayComeBack(const ShellRays& rays, const std::vector<const VyrEdge*>& borders, double resolution) {
+  std::vector<VyrMathPoint> places;
+  std::vector<VyrMathVector> insides;
+  for (const VyrEdge* const edge : borders) {
+    const int count = edge->GetCurve()->IsStraight() ? 1 : 4;
+    for (int i = 0; i <= count; ++i) {
+      VyrCrvParam at;
+      at.SetParam(double(i) / count, edge->GetLimits());
+      places.push_back(edge->GetCurve()->EvalPoint(at));
+      insides.push_back(rays.EvalBorder(rays.GetUses(edge).front(), *edge, at).into);
+    }
+  }
+  for (std::size_t i = 0; i < places.size(); ++i) {
+    const auto liesBeyond = [&](const VyrMathPoint& other) { return (other - places[i]) * insides[i] < -resolution; };
+    if (std::ranges::any_of(places, liesBeyond)) return true;
+  }
+  return false;
+}
+
+// A hole or notch may lie between the wire and its parallel.
+bool MayPassHole(const ShellRays& rays, const VyrWire& guide, double distance, double resolution) {
+  std::vector<const VyrEdge*> borders = rays.GetBorder();
+  std::erase_if(borders, [&](const VyrEdge* edge) { return !rays.IsFlat(rays.GetUses(edge).front().face); });
+  std::vector<VyrMathBox> boxes(borders.size());
+  for (std::size_t i = 0; i < borders.size(); ++i) borders[i]->GetBoundingBox(boxes[i]);
+  const VyrBoxTree tree(boxes);
+  std::set<int> near;
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(&guide)) {
+    VyrMathBox box;
+    if (!edge->GetBoundingBox(box)) continue;
+    const std::vector<int> found = tree.Find(box, distance);
+    near.insert(found.begin(), found.end());
+  }
+  std::vector<const VyrEdge*> nearBorders;
+  for (const int i : near) nearBorders.push_back(borders[i]);
+  return MayComeBack(rays, nearBorders, resolution);
+}
+
 // Leaves the strings of the distance's length in the run; false where the shell does not allow them.
 bool SpanFront(VyrParallelRun& run, const VyrWire& guide, bool onlyOverFolds) {
   if (run.front) return true;
+  if (run.isFrontLost) return false;
   const double distance = std::abs(run.greatestDistance);
   const bool isSharp = MakesSharpCorners(*run.extrapolationTool);
   const double reach = run.resolution + distance * (isSharp ? ShellFront::kLongest : 1);
-  auto rays = std::make_unique<const ShellRays>(run.support, NearFaces(run.support, reach).Find(&guide));
+  const auto rays = std::make_shared<const ShellRays>(run.support, NearFaces(run.support, reach).Find(&guide));
+  if (isSharp) run.farRays = rays;
   if (rays->TouchesItself()) return false;
-  if (onlyOverFolds && !rays->HasFold() && GetWidestGap(run.support) <= run.resolution) return false;
-  run.front = std::make_shared<const WholeFront>(std::move(rays), run.support, &guide, run.side, distance, isSharp);
+  const bool isSmooth = !rays->HasFold() && GetWidestGap(run.support) <= run.resolution;
+  if (onlyOverFolds && isSmooth && !MayPassHole(*rays, guide, reach, run.resolution)) return false;
+  run.isFrontLost = true;
+  const auto whole = std::make_shared<WholeFront>(rays, run.support, &guide, run.side, distance, isSharp, isSmooth);
+  if (isSmooth && PassesHole(whole->front)) whole->front.GoRoundHoles(guide);
+  run.front = whole;
+  run.isFrontLost = false;
   return true;
 }
 
 // Whether the front comes before the way over pieces: only where strings pass folds.
 bool TellsAllOverFolds(VyrParallelRun& run, const VyrWire& guide) {
-  if (!PassesFoldOrGap(run.front->front, run.resolution)) {
+  if (!run.front->front.GoesRoundHoles() && !PassesFoldOrGap(run.front->front, run.resolution)) {
     run.front = nullptr;
     return false;
   }
@@ -367,7 +422,8 @@ bool ComesNearAlongShell(VyrParallelRun& run) {
 }
 
 bool TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
-  if (run.distanceTool->MeasuresInSpace()) return !onlyOverFolds && TraceLevel(run);
+  if (run.distanceTool->MeasuresInSpace() && !(run.isAlongPlane && onlyOverFolds))
+    return !onlyOverFolds && TraceLevel(run);
   const VyrWire* const guide = GetGuideToTrace(run);
   if (!guide) return false;
   const double distance = std::abs(run.greatestDistance);
@@ -393,9 +449,9 @@ bool TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
       const std::vector<VyrMathPoint> places = GetPlaces(ShellFront::FindCorners(run.support, *guide, run.side), true);
       PutTips(chains, {rays, places, distance, run.resolution, isFree, false});
     }
-    // That of a ring ends nowhere inside the shell.
+    // That of a ring ends nowhere inside the shell but behind holes.
     const auto areSound = [&](const VyrBody& wires) {
-      return !guide->IsClosed() || VyrCountEndsInside(&wires, run.support) == 0;
+      return !guide->IsClosed() || front.GoesRoundHoles() || VyrCountEndsInside(&wires, run.support) == 0;
     };
     return TakeFront(run, front, chains, crossesWire, areSound);
   } catch (const VyrError& error) {
@@ -408,8 +464,9 @@ void DropHidden(VyrParallelRun& run) {
   const VyrWire* const guide = GetGuideToTrace(run);
   if (!guide || (run.distanceTool->MeasuresInSpace() && !run.isAlongPlane)) return;
   const double distance = std::abs(run.greatestDistance), reach = ShellFront::kLongest * distance + run.resolution;
-  const ShellRays rays(run.support, NearFaces(run.support, reach).Find(guide));
-  const HiddenStretches hidden(rays, run.support, *guide, run.side, distance);
+  if (!run.farRays)
+    run.farRays = std::make_shared<const ShellRays>(run.support, NearFaces(run.support, reach).Find(guide));
+  const HiddenStretches hidden(*run.farRays, run.support, *guide, run.side, distance);
   VyrBody* const seen = hidden.LeaveOut(*run.relimited, run.journal.get());
   if (!seen) return;
   run.factory->Remove(run.relimited);

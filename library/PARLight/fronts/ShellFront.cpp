@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
+#include <utility>
 
 #include "EdgeCarriers.h"
 #include "GeodesicFan.h"
@@ -274,7 +276,7 @@ struct Leaving {
 }  // namespace
 
 ShellFront::ShellFront(const ShellRays& rays, VyrBody* shell, const VyrWire* wire, int side, double distance,
-                       bool isSharp)
+                       bool isSharp, bool isSmooth)
     : rays_(rays),
       shell_(shell),
       side_(side),
@@ -282,7 +284,8 @@ ShellFront::ShellFront(const ShellRays& rays, VyrBody* shell, const VyrWire* wir
       resolution_(shell->GetFactory()->GetResolution()),
       firstTurn_(GetFirstTurn(distance, resolution_)),
       gap_(GetWidestGap(shell)),
-      isSharp_(isSharp) {
+      isSharp_(isSharp),
+      isSmooth_(isSmooth) {
   FollowWire(*wire);
 }
 
@@ -399,6 +402,7 @@ ShellFront::String ShellFront::Make(const Family& family, double t) const {
   String string{
       rays_.Shoot(start), family.before, family.before + start.length, slant, family.number, t, kBroken, {}, -1};
   if (string.ray.legs.empty()) return string;
+  if (isSmooth_ && family.towards) rays_.GoOverHole(string.ray, start.length);
   const ShellRays::Leg& last = string.ray.GetLast();
   string.face = last.face;
   VyrTraceNode& end = string.end;
@@ -486,11 +490,36 @@ void ShellFront::Refine(const Family& family, const String& to) {
         isDone = true;
     }
   }
-  const double between = from.t + kMiddle * (to.t - from.t);
+  double between = from.t + kMiddle * (to.t - from.t);
+  const bool mayPassCorner = isSmooth_ && !isDone && gap > 2 * kClosest;
+  if (const std::optional<double> corner = mayPassCorner ? FindCornerBetween(from, to) : std::nullopt) {
+    // One string on each side of it leaves nothing to look for.
+    const double beside = std::copysign(kClosest * resolution_ / family.speed / 3, to.t - from.t);
+    const double next = std::abs(*corner - from.t) > 2 * std::abs(beside) ? *corner - beside : *corner + beside;
+    if ((next - from.t) * (to.t - next) > 0) between = next;
+  }
   if (isDone || between == from.t || between == to.t) return Join(to);
   String middle = Make(family, between);
   Refine(family, middle);
   Refine(family, to);
+}
+
+std::optional<double> ShellFront::FindCornerBetween(const String& from, const String& to) const {
+  const std::span<const ShellRays::Leg> one = rays_.GetInside(from.ray), other = rays_.GetInside(to.ray);
+  if (one.empty() || other.empty() || one.back().exit == other.back().exit) return std::nullopt;
+  const ShellRays::Leg& first = one.front();
+  const VyrMathVector normal = rays_.EvalNormal(first.face, first.from);
+  const auto measureAside = [&](const String& string, const VyrMathPoint& place) {
+    const ShellRays::Leg& start = string.ray.legs.front();
+    return (string.ray.direction ^ (place - rays_.EvalPoint(start.face, start.from))) * normal;
+  };
+  const ShellRays::Leg& nearer = one.back().end < other.back().end ? one.back() : other.back();
+  if (!nearer.exit) return std::nullopt;
+  for (const VyrVertex* const corner : {nearer.exit->GetStartVertex(), nearer.exit->GetEndVertex()}) {
+    const double atFrom = measureAside(from, corner->GetMathPoint()), atTo = measureAside(to, corner->GetMathPoint());
+    if (atFrom * atTo < 0) return from.t + (to.t - from.t) * atFrom / (atFrom - atTo);
+  }
+  return std::nullopt;
 }
 
 // Beside an edge rounding may lose strings between two that begin and end in one place.
@@ -708,6 +737,15 @@ bool ShellFront::Unwind(VyrEdge* edge, const VyrCrvParam& from, const VyrMathVec
   return true;
 }
 
+// Of the border into a face, as seen there, shortly behind the first place.
+double ShellFront::MeasureTurn(const VyrEdge& edge, const ShellRays::Use& use, const VyrCrvParam& from,
+                               const VyrCrvParam& to, int way) const {
+  VyrCrvParam near;
+  near.SetParam(0.1, from, to);
+  const ShellRays::BorderPlace place = rays_.EvalBorder(use, edge, from), further = rays_.EvalBorder(use, edge, near);
+  return further.along * way * place.into + place.along * way * -further.into;
+}
+
 std::optional<ShellFront::EdgeSides> ShellFront::FindSides(VyrEdge& edge, const VyrCrvParam& from,
                                                            const VyrCrvParam& to, int way, const VyrMathVector& ahead,
                                                            double length) const {
@@ -720,11 +758,7 @@ std::optional<ShellFront::EdgeSides> ShellFront::FindSides(VyrEdge& edge, const 
     const int k = (normal ^ ahead) * place.into * side_ > 0 ? 0 : 1;
     if (sides.faces[k]) return std::nullopt;
     sides.faces[k] = &use;
-    VyrCrvParam near;
-    near.SetParam(0.1, from, to);
-    const ShellRays::BorderPlace further = rays_.EvalBorder(use, edge, near);
-    // How the border turns, as seen in the face.
-    const double turn = further.along * way * place.into + place.along * way * -further.into;
+    const double turn = MeasureTurn(edge, use, from, to, way);
     if (turn > kStraight) return std::nullopt;  // the edge does not part the strings here
     sides.bends[k] = turn < -kStraight;
   }
@@ -758,4 +792,119 @@ bool ShellFront::GoBeyond(const VyrEdge* edge, VyrVertex* end, const VyrMathVect
     return true;
   }
   return TurnAbout(end, ahead, before, whole);
+}
+
+// ---- Round holes
+
+void ShellFront::GoRoundHoles(const VyrWire& wire) {
+  goesRoundHoles_ = true;
+  std::vector<String> ofWire = std::exchange(strings_, {});
+  Bends bends;
+  AddBends(ofWire, bends);
+  FollowOtherSide(wire, bends);
+  std::set<const VyrVertex*> corners;
+  while (!bends.empty()) {
+    VyrHostedRun::Ask();
+    const Bend bend = bends.top();
+    bends.pop();
+    // The shortest way comes first.
+    if (bend.corner && !corners.insert(bend.corner).second) continue;
+    if (bend.corner) {
+      TurnAboutHole(bend, bends);
+    } else {
+      const VyrCrvParam at = VyrFindFootOn(*bend.edge, bend.at);
+      FollowHole(bend.edge, at, EvalAlong(*bend.edge, at) * bend.ahead < 0 ? -1 : 1, bend.before, bends);
+    }
+  }
+  strings_ = std::move(ofWire);
+}
+
+void ShellFront::FollowOtherSide(const VyrWire& wire, Bends& bends) {
+  const bool wasSharp = std::exchange(isSharp_, false);
+  side_ = -side_;
+  for (int i = 1; i <= wire.GetNbCells(); ++i) {
+    FollowEdge(wire, i);
+    KeepRoundHoles(bends);
+    if (i == wire.GetNbCells() && !wire.IsClosed()) break;
+    TurnCorner(wire, i);
+    KeepRoundHoles(bends);
+  }
+  side_ = -side_;
+  isSharp_ = wasSharp;
+}
+
+// Where of two strings side by side a hole ends only one.
+void ShellFront::AddBends(const std::vector<String>& strings, Bends& bends) const {
+  for (std::size_t i = 1; i < strings.size(); ++i) {
+    const String &a = strings[i - 1], &b = strings[i];
+    const std::span<const ShellRays::Leg> one = rays_.GetInside(a.ray), other = rays_.GetInside(b.ray);
+    if (a.family != b.family || one.empty() || other.empty() || one.back().exit == other.back().exit) continue;
+    const bool isFirst = one.back().end < other.back().end;
+    const ShellRays::Leg& last = isFirst ? one.back() : other.back();
+    if (!last.exit || (isFirst ? other : one).back().end - last.end <= resolution_) continue;
+    const String& ended = isFirst ? a : b;
+    const double before = (ended.before + last.end) * distance_ / ended.length;
+    if (before >= distance_ - resolution_) continue;
+    VyrVertex *corner = last.exit->GetStartVertex(), *const end = last.exit->GetEndVertex();
+    if (end->GetMathPoint().DistanceTo(last.exitAt) < corner->GetMathPoint().DistanceTo(last.exitAt)) corner = end;
+    const bool isAtCorner =
+        last.exit->GetCurve()->IsStraight() || corner->GetMathPoint().DistanceTo(last.exitAt) <= resolution_;
+    bends.push({isAtCorner ? corner : nullptr, last.exit, last.exitAt, last.ahead, before});
+  }
+}
+
+void ShellFront::KeepRoundHoles(Bends& bends) {
+  if (strings_.empty()) return;
+  nbRoundHoles_ += strings_.size();
+  if (nbRoundHoles_ > most_) throw VyrTopOpIntError(48, "TopOpIntCornerTooManySolutions");
+  AddBends(strings_, bends);
+  roundHoles_.push_back(std::exchange(strings_, {}));
+}
+
+void ShellFront::TurnAboutHole(const Bend& bend, Bends& bends) {
+  for (const int sense : {1, -1}) {
+    const GeodesicFan fan(shell_->GetFactory(), shell_, bend.corner, -bend.ahead, sense);
+    const double reach = fan.GetReach();
+    if (reach < VyrPI - kAligned) continue;  // the shell ends in the way
+    TurnBetween(fan, VyrPI, reach, bend.before, distance_);
+    KeepRoundHoles(bends);
+    const VyrMathVector along = fan.GetRay(reach).direction;
+    VyrListPtrVyrCell edges;
+    bend.corner->GetBoundedCells(shell_, edges);
+    for (VyrCell* const cell : edges) {
+      auto* const edge = VyrAs<VyrEdge>(cell);
+      if (!edge || rays_.GetUses(edge).size() != 1) continue;
+      for (const int way : {1, -1}) {
+        const auto [start, vertex] = FindEndAhead(*edge, -way);
+        if (vertex == bend.corner && (EvalAlong(*edge, start) * way - along).Norm() < kAligned)
+          return FollowHole(edge, start, way, bend.before, bends);
+      }
+    }
+  }
+}
+
+// A taut string leaves an edge that bends away from it all along.
+void ShellFront::FollowHole(VyrEdge* edge, const VyrCrvParam& from, int way, double before, Bends& bends) {
+  const double left = distance_ - before;
+  if (left < resolution_) return;
+  VyrEdgeCurve* const curve = edge->GetCurve();
+  const auto [end, last] = FindEndAhead(*edge, way);
+  VyrMassProperties1D measure(nullptr, curve);
+  const double rest = std::abs(measure.GetLengthFromParams(from, end));
+  if (!curve->IsStraight() && rest > resolution_) {
+    const VyrCrvParam to = rest <= left ? end : measure.GetParamAtLength(from, way * left);
+    const ShellRays::Use use = rays_.GetUses(edge).front();
+    const double turn = MeasureTurn(*edge, use, from, to, way);
+    if (turn > kStraight) return;
+    const auto start = [&](double t) {
+      const VyrCrvParam at(t, curve);
+      const ShellRays::BorderPlace place = rays_.EvalBorder(use, *edge, at);
+      const double done = std::abs(measure.GetLengthFromParams(from, at));
+      return ShellRays::Start{use.face, place.uv, place.along * way, std::max(left - done, 0.0), nullptr, resolution_};
+    };
+    const double low = from.GetParam(), high = to.GetParam(), speed = std::min(rest, left) / std::abs(high - low);
+    if (turn < -kStraight) Follow({start, low, high, speed, 12, before, kInset * resolution_ / speed});
+    KeepRoundHoles(bends);
+  }
+  if (rest < left) bends.push({last, edge, last->GetMathPoint(), EvalAlong(*edge, end) * way, before + rest});
 }

@@ -153,6 +153,44 @@ const ShellRays::Leg* ShellRays::FindWayOut(const Ray& ray) const {
   return out == ray.legs.end() ? nullptr : &*out;
 }
 
+std::span<const ShellRays::Leg> ShellRays::GetInside(const Ray& ray) const {
+  const Leg* const out = FindWayOut(ray);
+  return out ? std::span(ray.legs.data(), out + 1) : std::span(ray.legs);
+}
+
+std::vector<ShellRays::WayOn> ShellRays::FindWaysOn(const Ray& ray, double length) const {
+  std::vector<WayOn> ways;
+  if (!EndsOnBorder(ray) || length - ray.GetLast().end <= resolution_) return ways;
+  const VyrMathPoint& from = ray.GetLast().exitAt;
+  const VyrMathVector ahead = ray.GetLast().ahead * (length - ray.GetLast().end);
+  for (const int face : faces_->GetTree().Find({from, from + ahead}, resolution_)) {
+    const VyrMathPoint2D start = FindParam(face, from);
+    if (IsFlat(face) && EvalPoint(face, start).DistanceTo(from) <= resolution_)
+      ways.push_back({face, start, start + Flatten(face, start, ahead)});
+  }
+  return ways;
+}
+
+bool ShellRays::ComesBack(const Ray& ray, double length) const {
+  if (GetInside(ray).size() < ray.legs.size()) return true;
+  const auto meetsFace = [&](const WayOn& way) {
+    const double left = (way.to - way.from).Norm();
+    return IsInside(way.face, way.to) ||
+           FindExit(charts_[way.face], way.from, way.to, left, {nullptr, resolution_}).chain >= 0;
+  };
+  return std::ranges::any_of(FindWaysOn(ray, length), meetsFace);
+}
+
+void ShellRays::GoOverHole(Ray& ray, double length) const {
+  for (const WayOn& way : FindWaysOn(ray, length)) {
+    if (!IsInside(way.face, way.to)) continue;
+    const VyrMathVector ahead = GetAhead(EvalFrame(charts_[way.face], way.to), way.to - way.from);
+    ray.legs.push_back({way.face, way.from, way.to, ray.GetLast().end, length, nullptr, {}, ahead});
+    ray.isWhole = true;
+    return;
+  }
+}
+
 bool ShellRays::HasFold() const {
   constexpr double kSmooth = 0.01;
   return std::ranges::any_of(uses_, [&](const auto& edge) {
@@ -175,6 +213,15 @@ bool ShellRays::TouchesItself() const {
 int ShellRays::FindFace(const VyrFace* face) const {
   const auto found = numbers_.find(face);
   return found == numbers_.end() ? -1 : found->second;
+}
+
+std::vector<int> ShellRays::FindFacesAt(const VyrMathPoint& place) const {
+  std::vector<int> faces = faces_->GetTree().Find({place, place}, resolution_);
+  std::erase_if(faces, [&](int face) {
+    const VyrMathPoint2D at = FindParam(face, place);
+    return !IsInside(face, at) || EvalPoint(face, at).DistanceTo(place) > resolution_;
+  });
+  return faces;
 }
 
 const std::vector<ShellRays::Use>& ShellRays::GetUses(const VyrEdge* edge) const {

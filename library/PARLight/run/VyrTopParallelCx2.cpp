@@ -10,9 +10,9 @@
 //                       the wire and the wanted distance.
 //   JudgeParallels      `cuts`: looks for what is missing or too near in what is left.
 //   TraceFront          `fronts`: draws the whole line at once (ShellFront). Along shells with folds and walls it takes
-//                       the place of these four, as what lies behind a wall belongs to no single guide. Elsewhere it
-//                       does so where they fail; at a distance in space that is where the wire runs along an overhang
-//                       (LevelLines).
+//                       the place of these four, as what lies behind a wall belongs to no single guide, and so it does
+//                       past holes, over which guides would cut one another's lines. Elsewhere it does so where they
+//                       fail; at a distance in space that is where the wire runs along an overhang (LevelLines).
 //   DropHidden          `fronts`: parts it behind windows and notches, where along the shell no way leads.
 //   CompleteJournal     `run`: leads, with MakeReport, from the wire's edges and the shell's faces to the result's
 //                       edges.
