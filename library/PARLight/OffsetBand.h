@@ -7,6 +7,7 @@
 
 class VyrDistanceTool;
 class VyrExtrapolParallelTool;
+class WaysOnPlane;
 
 // The band between a wire and its parallel, without what gaps and tolerances may take from it. No parallel of any wire
 // of the same run lies there.
@@ -32,6 +33,8 @@ private:
   std::unique_ptr<VyrDistanceTool> distanceInSpace_;
   std::unique_ptr<VyrExtrapolParallelTool> ownTool_;
   VyrExtrapolParallelTool* tool_;
+  bool isOnPlane_ = false;                   // all of the shell
+  std::unique_ptr<const WaysOnPlane> ways_;  // null also where there are too many holes: then they count as filled
   VyrBody* wire_;
   VyrLaw** mappings_;
   double width_;

@@ -6,14 +6,20 @@
 #include "CreateExtrapolParallelTool.h"
 #include "ParallelChecks.h"
 #include "ParallelJunction.h"
+#include "PlanarSupports.h"
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCompositeLaw.h"
 #include "VyrCreateTopDistanceTools.h"
 #include "VyrEdgeCurve.h"
+#include "VyrErrors.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeoFactory.h"
+#include "VyrRemoveLocated.h"
 #include "VyrScratch.h"
 #include "VyrTopDistanceTool.h"
+#include "VyrWire.h"
+#include "WaysOnPlane.h"
 
 std::optional<double> OffsetBand::FindWidth(VyrExtrapolParallelTool& tool) {
   VyrDistanceTool* distanceTool = nullptr;
@@ -55,6 +61,14 @@ OffsetBand::OffsetBand(VyrExtrapolParallelTool& tool, VyrBody* wire, VyrLaw** ma
       VyrCreateTopEuclidianDistanceTool(factory, &silent, distanceTool_->GetSide(), distanceTool_->GetGivenLaw()));
   ownTool_.reset(CreateExtrapolParallelTool(factory, &silent, distanceInSpace_.get(), support_, tool.GetExtrapInfo()));
   tool_ = ownTool_.get();
+  const auto* const line = VyrAs<VyrWire>(wire->GetDomain(1));
+  isOnPlane_ = VyrIsShellOnOnePlane(support_);
+  if (!line || !isOnPlane_) return;
+  try {
+    ways_ = std::make_unique<const WaysOnPlane>(support_, *line, width);
+  } catch (const VyrError& error) {
+    VyrRemoveLocated(error);
+  }
 }
 
 OffsetBand::OffsetBand(OffsetBand&&) noexcept = default;
@@ -63,7 +77,7 @@ OffsetBand::~OffsetBand() = default;
 bool OffsetBand::Holds(const VyrMathPoint& place) const {
   if (box_.DistanceTo(place) >= width_) return false;
   const WirePlaces::Way way = places_.FindWay(place);
-  if (way.length >= width_) return false;
+  if (way.length >= width_ || (ways_ && !ways_->HasShorter(place, width_))) return false;
   VyrGeoFactory* factory = nullptr;
   VyrTopData* data = nullptr;
   tool_->GetFactory(factory);
@@ -72,7 +86,7 @@ bool OffsetBand::Holds(const VyrMathPoint& place) const {
   const VyrScratch<VyrBody> point(factory, MakeBodyAt(factory, place, &silent));
   double offset = 0, nearest = 0;
   if (tool_->ComputeInMatter(wire_, mappings_, point.Get(), offset, nearest) < 1) return false;
-  if (!ownTool_) return true;
+  if (!ownTool_ || isOnPlane_) return true;
   const auto* const own = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
   const std::optional<double> length = own ? own->FindWay(support_, way.from, way.to) : std::nullopt;
   return !length || *length < width_;
