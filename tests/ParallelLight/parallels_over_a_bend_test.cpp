@@ -152,21 +152,26 @@ TEST_F(GeodesicParallel, KeepsSharpTipsThatOnlyTheirCornerSees) {
 // Behind a long window the ways round it are longer than the distance: what only a way over it would reach sooner
 // stays.
 TEST_F(GeodesicParallel, GoesOnWhereOnlyAWayOverAWindowIsShorter) {
-  constexpr double kSize = 60, kDistance = 20;
   VyrSurface* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
-  for (const int nbFaces : {1, 2}) {
-    SCOPED_TRACE(nbFaces);
+  struct Case {
+    int nbFaces;
+    double scale;
+  };
+  for (const auto& [nbFaces, scale] : {Case{1, 1}, Case{2, 1}, Case{1, 1000}}) {
+    SCOPED_TRACE(std::to_string(nbFaces) + " faces, scale " + std::to_string(scale));
+    const double size = 60 * scale, middle = nbFaces == 1 ? size : 40 * scale, left = 10 * scale, right = 12 * scale,
+                 low = 5 * scale, high = 55 * scale;
     PatchBody parts(*factory_);
-    const double middle = nbFaces == 1 ? kSize : 40;
-    parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {middle, 0}, {middle, kSize}, {0, kSize}}),
-                          parts.MakePolygon(plane, {{10, 5}, {10, 55}, {12, 55}, {12, 5}})});
+    parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {middle, 0}, {middle, size}, {0, size}}),
+                          parts.MakePolygon(plane, {{left, low}, {left, high}, {right, high}, {right, low}})});
     if (nbFaces > 1)
-      parts.AddFace(plane, {parts.MakePolygon(plane, {{middle, 0}, {kSize, 0}, {kSize, kSize}, {middle, kSize}})});
+      parts.AddFace(plane, {parts.MakePolygon(plane, {{middle, 0}, {size, 0}, {size, size}, {middle, size}})});
     VyrBody* const shell = Keep(parts.MakeShell());
-    VyrBody* const guide = Keep(MakePolyline(*factory_, {{5, 50, 0}, {5, 2, 0}, {50, 2, 0}}));
-    const VyrBody* const result = Offset(guide, shell, kDistance, 1);
+    VyrBody* const guide = Keep(
+        MakePolyline(*factory_, {{5 * scale, 50 * scale, 0}, {5 * scale, 2 * scale, 0}, {50 * scale, 2 * scale, 0}}));
+    const VyrBody* const result = Offset(guide, shell, 20 * scale, 1);
     ASSERT_TRUE(result);
-    EXPECT_NEAR(MeasureLength(result), 50 - 12, 1e-2);
+    EXPECT_NEAR(MeasureLength(result), (50 - 12) * scale, 1e-2);
   }
 }
 

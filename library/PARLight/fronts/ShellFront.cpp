@@ -556,7 +556,12 @@ void ShellFront::Join(String to) {
   // What turns so little that no edge fits between is no corner.
   constexpr double kNoCorner = 3;
   constexpr double kAsFar = 1.1;
-  const double leap = strings_.back().family == to.family ? 0 : kAsFar * jump_;
+  // Between two families, also as far as both start beside the corner.
+  const auto measureMissed = [&](const String& string) {
+    return firstTurn_ * string.length * string.length / distance_;
+  };
+  const double leap =
+      strings_.back().family == to.family ? 0 : kAsFar * (jump_ + measureMissed(strings_.back()) + measureMissed(to));
   if (to.link == kBroken) to.link = link(std::max(kNoCorner, (2 * gap_ + leap) / resolution_));
   strings_.push_back(std::move(to));
 }
