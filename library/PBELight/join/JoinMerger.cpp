@@ -378,7 +378,8 @@ bool JoinMerger::MergeWalls() {
     return edge->GetFaceBorders().size() == 1 || edge->GetGap() > cells_.GetResolution();
   };
   const SunkSolids solids(cells_);
-  if (!solids.AreSeveral() && std::ranges::none_of(cells_.GetEdges(), [&](const auto& edge) {
+  const bool mayHaveSunk = join_.IsAtLevel(VyrKroVersionLevel_Assemble_SunkSolids) && solids.AreSeveral();
+  if (!mayHaveSunk && std::ranges::none_of(cells_.GetEdges(), [&](const auto& edge) {
         return !edge->IsRemoved() && isUnsure(edge.get());
       })) {
     return false;
@@ -388,7 +389,7 @@ bool JoinMerger::MergeWalls() {
   merges_.ForgetAttempts();
   VyrHybPotentialMerge::List list;
   IdentifyPotentialMerges(filter, list, 0);
-  if (solids.HaveSunk(list)) merges_.SetHaveSolidsSunk();
+  if (mayHaveSunk && solids.HaveSunk(list)) merges_.SetHaveSolidsSunk();
   const bool areThere =
       merges_.HaveSolidsSunk() || std::ranges::any_of(list, [&](const auto& merge) {
         return merge->GetNbSharedEdges() > 0 && (isUnsure(merge->GetEdge(1)) || isUnsure(merge->GetEdge(2)));
