@@ -391,14 +391,15 @@ void VyrTopGeodesicPtPtCx8::AlgoGeodesicPtPt(const VyrGeodesicPtPtRun& run, cons
     const double chord =
         GetFirstVertex(origin.point)->GetMathPoint().DistanceTo(GetFirstVertex(target.point)->GetMathPoint());
     double length = VyrMathInfinite;  // of the best line up to the target, when it hits
-    for (const VyrPlaceOnFace& start : VyrSearchPlacesOnFaces(run.factory, run.topData, VyrCellsOf<VyrFace>(run.shell),
-                                                              GetFirstVertex(origin.point))) {
+    const std::vector<VyrPlaceOnFace> starts =
+        VyrSearchPlacesOnFaces(run.factory, run.topData, VyrCellsOf<VyrFace>(run.shell), GetFirstVertex(origin.point));
+    for (const VyrPlaceOnFace& start : starts) {
       std::optional<VyrGeodesicShot> shot = AlgoNewton(run, origin, target, normal, start, initFromOrigin);
       if (!shot) continue;
       const bool isHit = shot->distance <= 0.1 * run.tolerance;
       if (isHit && !parametersGiven_ && TurnsBetweenMisses(run)) {
         // From a corner one line may lead over each face.
-        const VyrScratch<VyrBody> piece(run.factory, Cut(run, origin, target, *shot));
+        const VyrScratch<VyrBody> piece(run.factory, starts.size() > 1 ? Cut(run, origin, target, *shot) : nullptr);
         const double own = piece.Get() ? ComputeLengthWire(run.topData, piece.Get()->GetDomain(1)) : length_;
         if (own < length) best = std::move(*shot), length = own;
         if (length < chord + run.tolerance) break;
