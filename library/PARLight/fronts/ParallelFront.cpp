@@ -1,6 +1,9 @@
 #include "ParallelFront.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
 #include <set>
 
 #include "FrontWires.h"
@@ -285,22 +288,31 @@ const VyrWire* GetGuideToTrace(const VyrParallelRun& run) {
 // A straight way that leaves the shell over one of these edges may come upon more of it. A border that bends outwards
 // all along hides nothing.
 bool MayComeBack(const ShellRays& rays, const std::vector<const VyrEdge*>& borders, double resolution) {
-  std::vector<VyrMathPoint> places;
-  std::vector<VyrMathVector> insides;
+  // Of the places at which the border runs in one direction only the innermost counts.
+  struct Side {
+    VyrMathVector into;
+    double innermost = -VyrMathInfinite;
+  };
+  constexpr double kSameWay = 1e9;
+  std::map<std::array<long long, 3>, Side> sides;
+  std::vector<VyrMathVector> places;
   for (const VyrEdge* const edge : borders) {
     const int count = edge->GetCurve()->IsStraight() ? 1 : 4;
     for (int i = 0; i <= count; ++i) {
       VyrCrvParam at;
       at.SetParam(double(i) / count, edge->GetLimits());
-      places.push_back(edge->GetCurve()->EvalPoint(at));
-      insides.push_back(rays.EvalBorder(rays.GetUses(edge).front(), *edge, at).into);
+      const VyrMathVector place = places.emplace_back(edge->GetCurve()->EvalPoint(at) - VyrMathO);
+      const VyrMathVector into = rays.EvalBorder(rays.GetUses(edge).front(), *edge, at).into;
+      Side& side = sides[{std::llround(kSameWay * into.GetX()), std::llround(kSameWay * into.GetY()),
+                          std::llround(kSameWay * into.GetZ())}];
+      if (place * into > side.innermost) side = {into, place * into};
     }
   }
-  for (std::size_t i = 0; i < places.size(); ++i) {
-    const auto liesBeyond = [&](const VyrMathPoint& other) { return (other - places[i]) * insides[i] < -resolution; };
-    if (std::ranges::any_of(places, liesBeyond)) return true;
-  }
-  return false;
+  return std::ranges::any_of(sides, [&](const auto& entry) {
+    const Side& side = entry.second;
+    return std::ranges::any_of(
+        places, [&](const VyrMathVector& place) { return place * side.into < side.innermost - resolution; });
+  });
 }
 
 // A hole or notch may lie between the wire and its parallel.
