@@ -359,6 +359,16 @@ TEST_F(VanishingBandTest, RoundHalvesStaySmooth) {
     before_->GetFace(wall)->GetBoundingBox(box);
     flexible->SetNewSurface(CellAt<VyrFace>(solid, box.GetCenter()), after_->GetSurface(wall - 1));
   }
+  // A trace only tells what the run finds.
+  const auto trace = [&] {
+    setenv("VyrDevelopmentStage", "TRUE", 1);
+    setenv("VyrTopHeal_DbgMode", "Yes", 1);
+    std::ostringstream out;
+    VyrKroOutput::GetOut().ChangeOstream(&out);
+    const bool isDone = flexible->Run() == 0;
+    std::_Exit(isDone && out.str().find("HVtx::ComputeGuides") != std::string::npos ? 0 : 1);
+  };
+  EXPECT_EXIT(trace(), testing::ExitedWithCode(0), "");
   flexible->Run();
   ExpectWanted(Keep(flexible->GetResult()));
 }

@@ -30,10 +30,6 @@ void GuideCases::Run() {
     });
     return isMixed ? GuideKind::Mixed : GuideKind::Sharp;
   };
-  if (IsTracing()) {
-    const GuideKind kind = getKind();
-    Trace(kind == GuideKind::Smooth ? "CasSmooth" : kind == GuideKind::Mixed ? "CasMixte" : "CasSharp");
-  }
   if (run_.flexibleMode && RunForGivenGeometry()) return;
 
   if (vertex_.IsFrozen()) return;
@@ -44,6 +40,7 @@ void GuideCases::Run() {
   if (vertex_.FreezeForBigGapAndSmallEdge()) return;
 
   const GuideKind kind = getKind();
+  Trace(kind == GuideKind::Smooth ? "CasSmooth" : kind == GuideKind::Mixed ? "CasMixte" : "CasSharp");
   if (kind == GuideKind::Smooth) return vertex_.ComputeTargetForSmoothCase();
   if (kind == GuideKind::Mixed && vertex_.TouchesGivenGeometry()) return ComputeGuidesForFlexMixCase();
   vertex_.ComputeGap(true, false);
