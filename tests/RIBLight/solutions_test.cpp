@@ -77,9 +77,11 @@ TEST_F(Solutions, OfIntersectionsKnowTheSenseOfEdges) {
   }
   EXPECT_EQ(solution.GetEndParam(0, -1), nullptr);
   solution.SetEndParam(1, curve->GetLimits().GetHigh());
+  solution.SetTangentDesignInfo(2);
   const VyrIntRibGeoNuplet copy(&solution);
   solution.SetEndParam(1, curve->GetLimits().GetLow());
   EXPECT_NEAR(const_cast<VyrIntRibGeoNuplet&>(copy).GetEndParam(1, 1)->GetParam(), 6, 1e-9);
+  EXPECT_EQ(copy.GetTangentDesignInfo(), 2);
   EXPECT_THROW(solution.GetEndParam(0, 0), QuillonInternalError);
   for (VyrEdge* const edge : {along, against, elsewhere}) factory_->Remove(edge);
 }

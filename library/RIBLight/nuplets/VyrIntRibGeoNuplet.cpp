@@ -31,6 +31,7 @@ VyrIntRibGeoNuplet::VyrIntRibGeoNuplet(const VyrIntRibGeoNuplet* other) : VyrTop
   endParam_ = other->endParam_;
   references_ = other->references_;
   propagationBeyondExtrRibCheck_ = other->propagationBeyondExtrRibCheck_;
+  tangentDesignInfo_ = other->tangentDesignInfo_;
 }
 
 VyrGeometry* VyrIntRibGeoNuplet::GetTrack(int track) {
