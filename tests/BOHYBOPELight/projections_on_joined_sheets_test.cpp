@@ -6,6 +6,8 @@
 #include "ProjectionsTest.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrHybAssemble.h"
 #include "VyrHybProject.h"
 #include "VyrMathConstants.h"
@@ -13,6 +15,7 @@
 #include "VyrPlane.h"
 #include "VyrPrismBasic.h"
 #include "VyrRemoveFacesInShell.h"
+#include "VyrTopToolsCreateDomains.h"
 
 namespace {
 
@@ -365,6 +368,32 @@ TEST_F(Projections, LeaveNothingOnAJointThatTheyPass) {
   const VyrBody* const image = Project(line, Keep(JoinSheets(sheets, 0.01)), VyrMathDirection(-1, 0, 0));
   EXPECT_EQ(image->GetNbDomains(), 1);
   EXPECT_NEAR(MeasureLength(image), 3, 0.5);
+}
+
+// The sheets of the second row lie aside, so the curves of the joint's two edges do not meet. The switch is read once
+// for the process, so a new one runs this.
+TEST_F(Projections, OfAJointRunOnInTheMiddleOfItsGapWhereTheyAreToBeContinuous) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto project = [this] {
+    setenv("Projection_MostContinuous", "1", 1);
+    VyrListPtrVyrBody sheets;
+    for (const int row : {0, 1}) {
+      const VyrMathPoint corner(0.02 * row, 5 * row, 5);
+      sheets.Append(Keep(MakeSheet(*factory_, corner - kX * 10, kX * 10, kY * 5)));
+      sheets.Append(Keep(MakeSheet(*factory_, corner + kX * 0.01, kX * 10, kY * 5)));
+    }
+    const VyrBody* const shell = Join(sheets);
+    VyrBody* const joint = Keep(CallTopToolsCreateDomains(
+        factory_, nullptr, {CellAt<VyrEdge>(shell, {0, 2.5, 5}), CellAt<VyrEdge>(shell, {0, 7.5, 5})}, {}, 0, nullptr));
+    const VyrBody* const image = Project(joint, Keep(kSheet(*factory_)), kDown);
+    EXPECT_EQ(image->GetNbCells(1), 2);
+    for (const VyrEdge* const edge : CellsOf<VyrEdge>(image)) {
+      VyrCrvParam at;
+      EXPECT_EQ(edge->GetCurve()->GetParam({0.015, 5, 0}, at), 1);
+    }
+    std::_Exit(HasFailure());
+  };
+  EXPECT_EXIT(project(), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrContinuousWires.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -25,6 +26,10 @@
 #include "VyrVertex.h"
 #include "VyrWire.h"
 #include "VyrWireSmoothing.h"
+
+namespace {
+constexpr int kItselfWithoutOrigin = 5;
+}
 
 VyrHybProjectWireOnShell::VyrHybProjectWireOnShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wires,
                                                    VyrBody* support, const VyrMathDirection* direction)
@@ -55,6 +60,7 @@ int VyrHybProjectWireOnShell::SetSimplifyTool(VyrSimplifyParallelTool* tool) {
 // ---- Run
 
 int VyrHybProjectWireOnShell::RunOperator() {
+  static const int kMakesContinuous = VyrGetFeatureLevel("Projection_MostContinuous", 32000);
   return RunSteps([this] {
     if (domainToProject_ && domainToProject_->GetDimension() != 1) {
       throw VyrUnexpectedHybInput("the domain to project must be a wire");
@@ -64,6 +70,8 @@ int VyrHybProjectWireOnShell::RunOperator() {
     }
     if (newSmoothing_) {
       ProjectSmoothly();
+    } else if (context_ != POSAGE && IsAtLevel(kMakesContinuous)) {
+      ProjectContinuously();
     } else {
       Project();
     }
@@ -117,7 +125,36 @@ void VyrHybProjectWireOnShell::LayDown() {
   NewTopoProtectedUtilities::TransferWarning(op.get(), this);
 }
 
-// ---- Smoothing
+// ---- Wires prepared before
+
+void VyrHybProjectWireOnShell::ProjectInstead(VyrBody* wires, VyrDomain* domain) {
+  struct Given {
+    VyrHybProjectWireOnShell& run;
+    VyrBody* body = run.bodyToProject_;
+    VyrDomain* domain = run.domainToProject_;
+    ~Given() { run.bodyToProject_ = body, run.domainToProject_ = domain; }
+  } const given{*this};
+  bodyToProject_ = wires;
+  domainToProject_ = domain;
+  Project();
+}
+
+void VyrHybProjectWireOnShell::ProjectContinuously() {
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+  {
+    const VyrScratch<VyrBody> wires(
+        GetFactory(), VyrMakeContinuousWires(bodyToProject_, support_, GetSoftwareConfiguration(), *journal));
+    if (!wires.Get()) return Project();
+    VyrDomain* domain = nullptr;
+    for (int i = 1; domainToProject_ && i <= wires.Get()->GetNbDomains(); ++i) {
+      if (bodyToProject_->GetDomain(i) == domainToProject_) domain = wires.Get()->GetDomain(i);
+    }
+    ProjectInstead(wires.Get(), domain);
+  }
+  ReferToGivenWires(*journal);
+  GetReport()->InsertJournal(journal.get());
+  GetReport()->Tass();
+}
 
 void VyrHybProjectWireOnShell::ProjectSmoothly() {
   if (!simplifyTool_) throw VyrUnexpectedHybInput("the tool that simplifies is missing");
@@ -132,26 +169,18 @@ void VyrHybProjectWireOnShell::ProjectSmoothly() {
   {
     const VyrScratch<VyrBody> cleaned(GetFactory(), GetFactory()->CreateBody());
     smoothing.CleanInput(wires, support_, cleaned.Get());
-    struct Given {
-      VyrHybProjectWireOnShell& run;
-      VyrBody* body = run.bodyToProject_;
-      VyrDomain* domain = run.domainToProject_;
-      ~Given() { run.bodyToProject_ = body, run.domainToProject_ = domain; }
-    } const given{*this};
-    bodyToProject_ = cleaned.Get();
-    domainToProject_ = nullptr;
-    Project();
+    ProjectInstead(cleaned.Get(), nullptr);
   }
   smoothing.CleanOutput(GetTargetBody(), outputWireCleaning3DMode_ ? nullptr : support_);
-  UpdateDistanceTab(smoothing);
+  UpdateDistanceTab(*smoothing.GetOutputJournal());
+  ReferToGivenWires(*smoothing.GetInputJournal());
   for (VyrKroJournalList* const journal : {smoothing.GetInputJournal(), smoothing.GetOutputJournal()}) {
     GetReport()->InsertJournal(journal);
   }
   GetReport()->Tass();
 }
 
-void VyrHybProjectWireOnShell::UpdateDistanceTab(const VyrWireSmoothing& smoothing) {
-  constexpr int kItselfWithoutOrigin = 5;
+void VyrHybProjectWireOnShell::UpdateDistanceTab(const VyrKroJournalList& cleaning) {
   const VyrListPtrVyrCell results(resultCells_), references(referenceCells_), supports(supportCells_);
   const VyrRawColldouble distances(distances_);
   resultCells_.RemoveAll(), referenceCells_.RemoveAll(), supportCells_.RemoveAll(), distances_.RemoveAll();
@@ -163,7 +192,7 @@ void VyrHybProjectWireOnShell::UpdateDistanceTab(const VyrWireSmoothing& smoothi
   }
   for (VyrCell* const cell : cells) {
     VyrListPtrVyrGeometry origins;
-    smoothing.GetOutputJournal()->FindFirsts(cell, origins, kItselfWithoutOrigin);
+    cleaning.FindFirsts(cell, origins, kItselfWithoutOrigin);
     // Of what came from one edge the farthest solution counts.
     const int before = resultCells_.Size();
     for (VyrGeometry* const origin : origins) {
@@ -179,10 +208,13 @@ void VyrHybProjectWireOnShell::UpdateDistanceTab(const VyrWireSmoothing& smoothi
       }
     }
   }
+}
+
+void VyrHybProjectWireOnShell::ReferToGivenWires(const VyrKroJournalList& preparation) {
   const int count = resultCells_.Size();
   for (int i = 1; i <= count; ++i) {
     VyrListPtrVyrGeometry origins;
-    smoothing.GetInputJournal()->FindFirsts(referenceCells_[i], origins, kItselfWithoutOrigin);
+    preparation.FindFirsts(referenceCells_[i], origins, kItselfWithoutOrigin);
     bool isFirst = true;
     for (VyrGeometry* const origin : origins) {
       auto* const edge = VyrAs<VyrEdge>(origin);
