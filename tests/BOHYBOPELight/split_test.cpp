@@ -487,6 +487,8 @@ TEST_F(Splits, AreTheSameForOlderModels) {
     const Front wires(VyrCreateTopSplitWire(factory_, NewData(), line, sheet, POSITIVE_POSITIVE_SIDE));
     wires->Run();
     EXPECT_NEAR(MeasureLength(Keep(wires->GetResult())), 6, 1e-6);
+    for (VyrBody* const body : {box, sheet}) body->MarkPolyhedral();
+    EXPECT_NEAR(MeasureArea(Run(*MakeShellSplit(box, sheet, 1), {box, sheet})), 260, 1e-6);
   }
 }
 

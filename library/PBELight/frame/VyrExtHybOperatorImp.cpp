@@ -306,9 +306,10 @@ VyrBody* VyrExtHybOperatorImp::GetTheResult(VyrKroJournalList* output) {
   if (!runDone_) {
     throw VyrWithReason(VyrTopOpIntError("TopOpIntHybOpInvalidGetResultManagement_ERR_7552"), whyNoResult_);
   }
-  if (VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_HybOperator_GetResultGetSlim)) {
-    return GetResult_Compatibility(output);
-  }
+  // What another operator has made in this one's place is finished at every level.
+  const bool isFinished =
+      GetNbResults() || VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_HybOperator_GetResultGetSlim);
+  if (isFinished) return GetResult_Compatibility(output);
   if (!targetBody_) return VyrExtTopMultiResult::GetResult();
   struct CheckerEnds {
     std::unique_ptr<VyrTopCheckJournal>& checker;
