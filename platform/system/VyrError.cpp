@@ -1,15 +1,29 @@
 #include "VyrError.h"
 
+#include <algorithm>
 #include <cstdarg>
 #include <cstring>
+#include <string_view>
+#include <utility>
 
 #include "VyrKroDiagnosis.h"
+
+namespace {
+// Hosts tell these apart by number, whichever operator throws them.
+int GetNumberOf(const char* key) {
+  using Known = std::pair<std::string_view, int>;
+  static constexpr Known kKnown[] = {
+      {"TopOpIntNotImplemented", 14}, {"TopOpIntBadTopology", 15}, {"TopOpIntInvalidInput", 51}};
+  const Known* const known = std::ranges::find(kKnown, std::string_view(key ? key : ""), &Known::first);
+  return known == std::end(kKnown) ? 0 : known->second;
+}
+}  // namespace
 
 VyrError::VyrError(int identifier, const char* key, const char* catalogue, std::source_location place)
     : identifier_(identifier), key_(key ? key : ""), catalogue_(catalogue ? catalogue : ""), place_(place) {}
 
 VyrError::VyrError(const char* key, const char* catalogue, std::source_location place)
-    : VyrError(0, key, catalogue, place) {}
+    : VyrError(GetNumberOf(key), key, catalogue, place) {}
 
 VyrError::VyrError(const VyrError& other) = default;
 VyrError& VyrError::operator=(const VyrError& other) = default;

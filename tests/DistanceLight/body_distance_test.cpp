@@ -271,6 +271,14 @@ TEST_F(BodyDistance, OfAnUnknownKindIsNone) {
   std::ostringstream text;
   VyrKroOutput out(text);
   distance->Dump(out);
+
+  distance->SetDistanceType(Distance::Maximum);
+  try {
+    distance->Run();
+    FAIL() << "the greatest distance is not supported";
+  } catch (const VyrTopOpIntError& error) {
+    EXPECT_EQ(error.GetIdentifier(), 14);
+  }
 }
 
 TEST_F(BodyDistance, KeepsToItsOptions) {
