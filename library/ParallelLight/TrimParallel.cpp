@@ -5,6 +5,7 @@
 #include "HybridFactories.h"
 #include "TrimFactories.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybIntersect.h"
@@ -35,22 +36,34 @@ void CopyEdges(const VyrDomain* from, int first, int last, VyrBody* into) {
   into->AddDomain(wire, 3);
 }
 
-// Wires that do not meet at all are no error here.
-void RequireContacts(VyrGeoFactory* factory, VyrTopData& silent, VyrBody* first, VyrBody* second, int count) {
-  const std::unique_ptr<VyrHybIntersect> intersect(VyrCreateTopIntersect(factory, &silent, first, second));
+// The cells in which the wires meet. Those that do not meet at all are no error here.
+VyrListPtrVyrGeometry FindContacts(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* first,
+                                   VyrBody* second, int count) {
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
+  VyrTopData data(configuration, journal.get());
+  const std::unique_ptr<VyrHybIntersect> intersect(VyrCreateTopIntersect(factory, &data, first, second));
   intersect->Run();
   const VyrScratch<VyrBody> common(factory, intersect->GetResult());
-  if (common.Get() && common.Get()->GetNbDomains() != count) ThrowLoop();
+  VyrListPtrVyrGeometry contacts;
+  if (!common.Get()) return contacts;
+  if (common.Get()->GetNbDomains() != count) ThrowLoop();
+  for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(common.Get())) journal->FindFirsts(vertex, contacts, 1);
+  return contacts;
 }
 
-// The first wire goes on in the second one: what lies beyond their meeting ends in these vertices.
-VyrListPtrVyrCell GetLooseEnds(const VyrBody* first, const VyrBody* second, bool isLoop, bool meetsTwice) {
+// The first wire goes on in the second one: what lies beyond their meeting ends in these vertices. Beyond one in which
+// they meet lies nothing.
+VyrListPtrVyrCell GetLooseEnds(const VyrBody* first, const VyrBody* second, bool isLoop, bool meetsTwice,
+                               const VyrListPtrVyrGeometry& contacts) {
   VyrVertex *ends[2], *otherEnds[2];
   first->GetDomain(1)->GetExtremities(ends[0], ends[1]);
   second->GetDomain(1)->GetExtremities(otherEnds[0], otherEnds[1]);
   VyrListPtrVyrCell loose;
-  if (isLoop || meetsTwice) loose.Append(ends[0]), loose.Append(otherEnds[1]);
-  if (!isLoop) loose.Append(ends[1]), loose.Append(otherEnds[0]);
+  const auto append = [&](VyrVertex* end) {
+    if (!contacts.Locate(end)) loose.Append(end);
+  };
+  if (isLoop || meetsTwice) append(ends[0]), append(otherEnds[1]);
+  if (!isLoop) append(ends[1]), append(otherEnds[0]);
   return loose;
 }
 
@@ -60,7 +73,7 @@ void TrimParallel(VyrGeoFactory* factory, VyrTopData* topData, VyrBody*, VyrBody
                   int meetsTwice, VyrBody* first, VyrBody* second, VyrBody*& result, int) {
   result = nullptr;
   if (VyrIsMissing({factory, topData})) return;
-  VyrTopData data(*topData), silent(topData->GetSoftwareConfiguration());
+  VyrTopData data(*topData);
   const bool isLoop = first == second;
   // The halves of a loop meet where it begins, too.
   VyrScratch<VyrBody> halves[2] = {{factory, nullptr}, {factory, nullptr}};
@@ -75,9 +88,11 @@ void TrimParallel(VyrGeoFactory* factory, VyrTopData* topData, VyrBody*, VyrBody
     first = halves[0].Get();
     second = halves[1].Get();
   }
-  RequireContacts(factory, silent, first, second, isLoop || meetsTwice ? 2 : 1);
+  const VyrListPtrVyrGeometry contacts =
+      FindContacts(factory, topData->GetSoftwareConfiguration(), first, second, isLoop || meetsTwice ? 2 : 1);
   const std::unique_ptr<VyrHybTrim> trim(VyrCreateTopTrimWireWithKeepRemove(factory, &data, first, second));
-  trim->SetSelectedCells(GetLooseEnds(first, second, isLoop, meetsTwice != 0), {});
+  const VyrListPtrVyrCell loose = GetLooseEnds(first, second, isLoop, meetsTwice != 0, contacts);
+  if (loose.Size()) trim->SetSelectedCells(loose, {});
   trim->Run();
   result = trim->GetResult();
   if (result && result->GetNbDomains() != 1) ThrowLoop();
