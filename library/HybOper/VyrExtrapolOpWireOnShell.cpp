@@ -102,7 +102,7 @@ void VyrExtrapolOpWireOnShell::ForAllWiresOnShells(Visit visit) const {
 
 void VyrExtrapolOpWireOnShell::Append(VyrVertex* vertex, double length) {
   if (VyrIsMissing({vertex, shellBody_, wireBody_.get()})) return;
-  if (vertex->GetNbBoundedCells(wireBody_.get()) != 1) throw MakeInvalidWireError();
+  if (vertex->GetNbBoundedCells(wireBody_.get()) != 1) throw MakeError(kInvalidWire, nullptr);
   static const int level = VyrGetFeatureLevel("AllowExtrapWireOnShellForBordTangent",
                                               VyrKroVersionLevel_AllowExtrapWireOnShellForBordTangent);
   const bool mayFollowBorder =
@@ -203,10 +203,6 @@ VyrBody* VyrExtrapolOpWireOnShell::CopyForDiagnosis(VyrBody* body) const {
   duplicator->Run();
   VyrTopCutting::DesactivateCutting(copy);
   return copy;
-}
-
-VyrTopOpInError VyrExtrapolOpWireOnShell::MakeInvalidWireError(std::source_location place) const {
-  return MakeError("TopOpInExtrapolWireOnShellInvalidWire_ERR_6050", nullptr, place);
 }
 
 VyrTopOpInError VyrExtrapolOpWireOnShell::MakeError(const char* key, VyrBody* extended,

@@ -27,6 +27,7 @@
 #include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
+#include "VyrWithReason.h"
 
 namespace {
 // A vertex beyond the old end of a wire comes from that and from what it lies on: a border that stopped the wire, or
@@ -108,7 +109,8 @@ int VyrExtrapolOpWireOnShell::RunOperator() {
   if (VyrIsMissing({GetFactory(), wireBody_.get(), shellBody_})) return 0;
   const int dimension = ways_.empty() ? 1 : 0;
   for (VyrDomain* const domain : VyrDomainsOf(wireBody_.get())) {
-    if (domain->GetDimension() != dimension) throw MakeInvalidWireError();
+    if (domain->GetDimension() == dimension) continue;
+    throw VyrWithReason(VyrTopOpInError(kInvalidWire), "wires and free vertices do not go on together");
   }
   SaveForDebug("Extrapol wire pose sur", {shellBody_, wireBody_.get()});
   VyrUnfinishedBody result(GetFactory());

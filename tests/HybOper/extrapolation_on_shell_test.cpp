@@ -443,6 +443,10 @@ TEST_F(ExtrapolationOnShell, TellsWhyAWireCannotGoOn) {
   VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, sheet);
   VyrVertex* const inner = static_cast<VyrWire*>(wire->GetDomain(1))->GetVertex(1);
   EXPECT_EQ(GetErrorOf([&] { op.Append(inner, 0); }), "TopOpInExtrapolWireOnShellInvalidWire_ERR_6050");
+
+  // Nothing is shown of a body that holds more than wires.
+  wire->AddDomain(Keep(MakePointBody(*factory_, {2, 2, 0}))->GetDomain(1));
+  EXPECT_EQ(CellsTest::GetErrorOf([&] { op.Run(); }), "TopOpInExtrapolWireOnShellInvalidWire_ERR_6050");
 }
 
 TEST_F(ExtrapolationOnShell, ProlongsWhatIsAskedFor) {
