@@ -194,7 +194,9 @@ void VyrTopFlexibleBRepImp::RunHealing() {
     VyrListPtrVyrVertex newVertices, vertices;
     VyrListPtrVyrFace newFaces, faces;
     if (healing.CheckFlexibleResults(newVertices, vertices, newFaces, faces) != 0) {
-      ThrowBadTopology("a gap of the body would grow: allow it with a gap creation tolerance");
+      ThrowBadTopology(
+          "a gap of the body would grow: move the neighbours alike; for moved faces a gap creation tolerance allows up "
+          "to 100 resolutions");
     }
     unsigned char hasChangedJunctions = 0;
     healing.CheckFlexibleResults(hasChangedJunctions);

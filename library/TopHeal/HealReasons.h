@@ -27,7 +27,7 @@ inline const char* GetHealReason(int stage) {
     return "surfaces that are to touch along an edge do not: move them together, or give the edge a curve";
   if (stage < 60)
     return "the surfaces around a vertex have no place in common near it: go a shorter way, or move its other faces "
-           "too";
+           "too; on a free border, give it a target point";
   if (stage < 70) return "the surfaces on both sides of an edge have no curve in common near it: go a shorter way";
   if (stage < 90)
     return "edges that follow each other on a face do not meet on it: go a shorter way, or heal the body first";
