@@ -73,6 +73,23 @@ TEST_F(HolesInJoinedSheets, FollowAFlatOutlineOverTheirSteps) {
   }
 }
 
+// Its lines are hardly longer than the steps are high.
+TEST_F(HolesInJoinedSheets, FollowAnOutlineOfShortLines) {
+  constexpr int kLines = 400;
+  constexpr double kRadius = 7.2;
+  VyrListPtrVyrBody sheets;
+  for (const double level : {0.0, 0.0, 0.028, 0.0}) {
+    const int i = sheets.Size();
+    sheets.Append(Keep(MakeSheet(*factory_, {10. * (i / 2), 10. * (i % 2), level}, kX * 10, kY * 10)));
+  }
+  std::vector<VyrMathPoint> outline;
+  for (int i = 0; i < kLines; ++i) {
+    const double turn = 2 * kPi * i / kLines;
+    outline.push_back({11.7 + kRadius * std::cos(turn), 12.2 + kRadius * std::sin(turn), 0});
+  }
+  CheckHole(Join(sheets), Keep(MakePolyline(*factory_, outline, true)), kPi * kRadius * kRadius, 0.05);
+}
+
 // The punch passes both joints at a flat angle: it crosses their sides farther apart than they lie from each other.
 TEST_F(HolesInJoinedSheets, ReachALittleOverTheirJoints) {
   constexpr double kLength = 800, kWidth = 710, kX0 = 392.5, kY0 = 495.6, kGap = 0.037, kRadius = 11;

@@ -84,7 +84,8 @@ bool VyrWireImageFinder::IsOnFaces(int step) const {
   stretches.emplace_back(end, end);
   double reached = start;
   for (const auto& [from, to] : stretches) {
-    if (from > reached && wire_.GetPoint(step, reached).DistanceTo(wire_.GetPoint(step, from)) > GetWidestReach()) {
+    if (from > reached &&
+        wire_.GetPoint(step, reached).DistanceTo(wire_.GetPoint(step, from)) > VyrContactNodes::kReach * resolution_) {
       return false;
     }
     reached = std::max(reached, to);
