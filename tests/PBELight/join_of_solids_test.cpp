@@ -501,6 +501,19 @@ TEST_F(JoinOfSolids, LeaningBlocksStayWhole) {
   }
 }
 
+// At either end of its walls it lies as far from the others.
+TEST_F(JoinOfSolids, ABlockThatLeansBetweenOthersStaysWhole) {
+  VyrListPtrVyrBody blocks;
+  for (const VyrMathPoint& corner : {VyrMathPoint(0, 0, 0), {100, 0, 0}, {100, 100, 0}}) {
+    blocks.Append(Keep(MakeFreeShells(MakeBox(*factory_, corner, 100, 100, 100))));
+  }
+  const VyrMathTransformation lean(-2e-4, VyrMathLine(VyrMathPoint(50, 150, 50), VyrMathVector(0, 1, 0)));
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 100, 0}, 100, 100, 100)));
+  blocks.Append(Keep(MakeMoved(block, lean)));
+  const VyrBody* const joined = Join(blocks, 0.05, [](VyrHybAssemble& join) { join.SetVolumeCreationMode(1); });
+  EXPECT_EQ(joined->GetNbCells(3), 4);
+}
+
 // Exact blocks that have slipped into each other, or along the wall between them, would cross by themselves.
 TEST_F(JoinOfSolids, SlippedBlocksHoldTogether) {
   for (const VyrMathPoint& second : {VyrMathPoint(9.996, 0.003, 0.003), VyrMathPoint(10, 0.003, 0.003)}) {

@@ -292,6 +292,7 @@ std::optional<std::size_t> VyrSpaceRegions::CountLost(const std::vector<VyrBlade
 // as they reach either may come first: several at once where solids meet round a line. The order that loses the fewest
 // regions holds.
 void VyrSpaceRegions::KeepSolidsApart(std::vector<VyrBlade>& blades, const VyrEdge& edge) {
+  constexpr double kWidestLean = 0.5;
   const bool isWrong = !CountLost(blades);
   std::vector<std::pair<double, std::size_t>> gaps;
   for (std::size_t i = 0; i < blades.size(); ++i) {
@@ -300,8 +301,10 @@ void VyrSpaceRegions::KeepSolidsApart(std::vector<VyrBlade>& blades, const VyrEd
     const double angle = turn < -VyrBlade::kSameAngle ? turn + Vyr2PI : turn;
     const double gap =
         angle * std::min(GetDepth(*faces_[blade.face + 1], edge), GetDepth(*faces_[next.face + 1], edge));
-    const double joined = std::max(VyrFaceBorder::Get(faces_[blade.face + 1])->GetGap(),
-                                   VyrFaceBorder::Get(faces_[next.face + 1])->GetGap());
+    const double ownGap = VyrFaceBorder::Get(faces_[blade.face + 1])->GetGap(),
+                 nextGap = VyrFaceBorder::Get(faces_[next.face + 1])->GetGap();
+    // Walls that lean may lie as far apart at this edge as at the far ends, and cross in between.
+    const double joined = angle < kWidestLean ? 2 * (ownGap + nextGap) : std::max(ownGap, nextGap);
     const bool isNarrow = gap < joined + VyrContactNodes::kReach * edge.GetTolerance().GetResolution();
     // Solids that were joined with a gap may lean into each other by more.
     if (isNarrow || (isWrong && angle < VyrBlade::kSameAngle)) gaps.emplace_back(gap, i);
