@@ -5,6 +5,7 @@
 #include "VyrHybPotentialMerge.h"
 
 class JoinCells;
+class JoinResult;
 class JoinSeams;
 
 // The new shell join: many sheets in, one body out. Every face, edge and vertex of the inputs gets a working copy.
@@ -47,10 +48,11 @@ private:
   bool HasOptionsOfExactJoin();
   void SetUnsetOptions();
   void RunSteps();
+  std::unique_ptr<JoinResult> MakeResult(bool holdsSunk);
   // Answers the faces that end at junctions of several.
-  VyrHashTable<VyrHybNewFace> MergeCells();
+  VyrHashTable<VyrHybNewFace> MergeCells(bool holdsSunk);
   VyrShell* CreateWorkingShell();
-  void CreateVolumesFromClosedShells();
+  bool CreateVolumesFromClosedShells();
   void CleanUp();
   bool CheckInputFace(const VyrFace* face, const VyrBody* body) const;
 

@@ -50,6 +50,7 @@ private:
   std::vector<const Other*> ChooseSurest();
   void JoinAround(const Other& other);
   void KeepSolidsApart(std::vector<VyrBlade>& blades, const VyrEdge& edge);
+  bool ChooseOrder(std::vector<VyrBlade>& blades, const std::vector<std::size_t>& places);
   std::optional<std::size_t> CountLost(const std::vector<VyrBlade>& blades);
   // The sides of a blade and of the next one that look at each other.
   static std::pair<int, int> GetJoint(const std::vector<VyrBlade>& blades, std::size_t i);

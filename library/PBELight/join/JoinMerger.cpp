@@ -372,13 +372,13 @@ void JoinMerger::MergeEdges() {
   MergeEdgesWithTol(merges_.GetOrCreateMergeFilter(1, moreTest), kProgress / 2);
 }
 
-bool JoinMerger::MergeWalls() {
+bool JoinMerger::MergeWalls(bool holdsSunk) {
   // Faces that fit exactly have been paired for good.
   const auto isUnsure = [this](const VyrHybNewEdge* edge) {
     return edge->GetFaceBorders().size() == 1 || edge->GetGap() > cells_.GetResolution();
   };
   const SunkSolids solids(cells_);
-  const bool mayHaveSunk = join_.IsAtLevel(VyrKroVersionLevel_Assemble_SunkSolids) && solids.AreSeveral();
+  const bool mayHaveSunk = holdsSunk && solids.Size() > 1 && join_.IsAtLevel(VyrKroVersionLevel_Assemble_SunkSolids);
   if (!mayHaveSunk && std::ranges::none_of(cells_.GetEdges(), [&](const auto& edge) {
         return !edge->IsRemoved() && isUnsure(edge.get());
       })) {
@@ -389,9 +389,9 @@ bool JoinMerger::MergeWalls() {
   merges_.ForgetAttempts();
   VyrHybPotentialMerge::List list;
   IdentifyPotentialMerges(filter, list, 0);
-  if (mayHaveSunk && solids.HaveSunk(list)) merges_.SetHaveSolidsSunk();
+  if (mayHaveSunk && solids.HaveSunk(list)) merges_.SetNbSunkSolids(solids.Size());
   const bool areThere =
-      merges_.HaveSolidsSunk() || std::ranges::any_of(list, [&](const auto& merge) {
+      merges_.GetNbSunkSolids() > 0 || std::ranges::any_of(list, [&](const auto& merge) {
         return merge->GetNbSharedEdges() > 0 && (isUnsure(merge->GetEdge(1)) || isUnsure(merge->GetEdge(2)));
       });
   merges_.ForgetAttempts();

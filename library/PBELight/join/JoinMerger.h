@@ -19,9 +19,9 @@ public:
   void MergeVertices(VyrHybMergeFilters& filter);
   void MergeEdges();
   // Where walls of solids meet with gaps, pairs may leave an edge free or mix up the solids: all that run together
-  // become one edge. So do those of solids that have slipped into each other, which would cross. Answers whether there
-  // were some.
-  bool MergeWalls();
+  // become one edge. So do those of solids that have slipped into each other, which would cross, unless these are to be
+  // left alone. Answers whether there were some.
+  bool MergeWalls(bool holdsSunk);
   void RemovePassedFaces();
   void Regularize();
   void CollapseShortEdges();

@@ -16,7 +16,8 @@ void JoinMerges::Clear() {
   for (auto& filter : filters_) filter.reset();
   attempts_.RemoveAll();
   disassembled_.RemoveAll();
-  ambiguousVertexMet_ = haveSolidsSunk_ = false;
+  ambiguousVertexMet_ = false;
+  nbSunkSolids_ = 0;
 }
 
 VyrHybMergeFilters& JoinMerges::GetOrCreateMergeFilter(short atTolerance, short moreTest) {

@@ -42,9 +42,9 @@ public:
   // A vertex had several partners to choose from.
   bool WasAmbiguousVertexMet() const { return ambiguousVertexMet_; }
   void SetAmbiguousVertexMet() { ambiguousVertexMet_ = true; }
-  // Solids side by side have slipped into each other.
-  bool HaveSolidsSunk() const { return haveSolidsSunk_; }
-  void SetHaveSolidsSunk() { haveSolidsSunk_ = true; }
+  // All closed skins, where solids side by side have slipped into each other and are held together; else 0.
+  int GetNbSunkSolids() const { return nbSunkSolids_; }
+  void SetNbSunkSolids(int count) { nbSunkSolids_ = count; }
 
 private:
   // Pairs of edges, in either order: each edge knows its younger partners by their tags, in rising order.
@@ -63,5 +63,6 @@ private:
   JoinCells& cells_;
   std::unique_ptr<VyrHybMergeFilters> filters_[4];
   Couples attempts_, disassembled_;
-  bool hasMerged_ = false, ambiguousVertexMet_ = false, haveSolidsSunk_ = false;
+  bool hasMerged_ = false, ambiguousVertexMet_ = false;
+  int nbSunkSolids_ = 0;
 };

@@ -416,7 +416,7 @@ bool JoinTouches::HaveSunk(const Touch& touch, VyrSideBySide& views) const {
 }
 
 bool JoinTouches::MayShareWithGap() const {
-  return cells_.GetMerges().HaveSolidsSunk() || cells_.GetJoin().GetNonManifoldAllowed_InternalValue() > 1;
+  return cells_.GetMerges().GetNbSunkSolids() > 0 || cells_.GetJoin().GetNonManifoldAllowed_InternalValue() > 1;
 }
 
 bool JoinTouches::HasGap(const VyrHybNewVertex& vertex) const {

@@ -14,7 +14,7 @@ class SunkSolids {
 public:
   explicit SunkSolids(const JoinCells& cells);
 
-  bool AreSeveral() const { return count_ > 1; }
+  int Size() const { return count_; }
   // Two with edges that run together reach into each other, deeper than their gaps, and none by more than the
   // tolerance.
   bool HaveSunk(const VyrHybPotentialMerge::List& merges) const;

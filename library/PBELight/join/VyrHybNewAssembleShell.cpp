@@ -140,6 +140,33 @@ void VyrHybNewAssembleShell::RunSteps() {
     return;
   }
   FreezeInputs();
+  std::unique_ptr<JoinResult> result = MakeResult(true);
+  if (!result) {
+    // Nothing of the first trial stays, also not in the journal.
+    if (GetInternalReport()) VyrKroJournalList().TakeEntries(*GetInternalReport());
+    if (VyrBody* const suppressed = GetSuppressBody()) GetFactory()->Remove(suppressed);
+    GetFactory()->Remove(targetBodies_[1]);
+    targetBodies_.RemoveAll();
+    cells_->Clear();
+    result = MakeResult(false);
+  }
+  MakeJoinReport(*cells_);
+  cells_->Dump();
+  result->MarkCellsForHiddenSeam();
+  if (GetUseEdgeCurveForMerge() == 1 || GetSimplifyMode() || GetMakeConvexity() || GetAllMergedEdgesRequired()) {
+    seams_->List(*cells_);
+  }
+  seams_->Simplify(*cells_, targetBodies_, result->GetRebuiltFaces());
+  if (!cleansBorders && GetMakeConvexity() && !GetIsCVMFullReportingRequired()) {
+    seams_->SplitByConvexity(*cells_, targetBodies_);
+  }
+  if (targetBodies_.Size()) AddLowerDomains(*targetBodies_[1]);
+  targetBodies_.Append(cells_->GetFindings().TakeBodiesOfDiscardedFaces());
+}
+
+// Null where solids that are held together, since they have slipped into each other, would be lost.
+std::unique_ptr<JoinResult> VyrHybNewAssembleShell::MakeResult(bool holdsSunk) {
+  const bool cleansBorders = GetCleanBorderMode() == 1;
   JoinInputs inputs(*cells_);
   inputs.MakeHybTopo();
   cells_->SetComplete(true);
@@ -149,38 +176,28 @@ void VyrHybNewAssembleShell::RunSteps() {
   if (cleansBorders) {
     JoinMerger(*cells_).CleanBorders();
   } else {
-    atJunctions = MergeCells();
+    atJunctions = MergeCells(holdsSunk);
   }
   cells_->SetComplete(false);
 
-  JoinResult result(*cells_, workingShell);
+  auto result = std::make_unique<JoinResult>(*cells_, workingShell);
   static const int tinyFacesLevel =
       VyrGetFeatureLevel("Assemble_RemoveTinyFacesWithWrongOuterLocation",
                          VyrKroVersionLevel_Assemble_RemoveTinyFacesWithWrongOuterLocation);
-  if (IsAtLevel(tinyFacesLevel)) result.RemoveTinyFaces(atJunctions);
+  if (IsAtLevel(tinyFacesLevel)) result->RemoveTinyFaces(atJunctions);
   // Whoever regularizes asks for what is thin to go.
   if (GetDoRegularization() != 1 && !cells_->GetNbRemainingFaces()) {
     throw VyrUnexpectedHybInput("all faces are smaller than the tolerance of the join");
   }
-  result.MakeTopology();
+  result->MakeTopology();
   targetBodies_.Append(GetFactory()->CreateBody());
-  result.MakeDomains(*targetBodies_[1]);
-  if (!cleansBorders && GetVolumeCreationMode() == 1) CreateVolumesFromClosedShells();
-  MakeJoinReport(*cells_);
-  cells_->Dump();
-  result.MarkCellsForHiddenSeam();
-  if (GetUseEdgeCurveForMerge() == 1 || GetSimplifyMode() || GetMakeConvexity() || GetAllMergedEdgesRequired()) {
-    seams_->List(*cells_);
-  }
-  seams_->Simplify(*cells_, targetBodies_, result.GetRebuiltFaces());
-  if (!cleansBorders && GetMakeConvexity() && !GetIsCVMFullReportingRequired()) {
-    seams_->SplitByConvexity(*cells_, targetBodies_);
-  }
-  if (targetBodies_.Size()) AddLowerDomains(*targetBodies_[1]);
-  targetBodies_.Append(cells_->GetFindings().TakeBodiesOfDiscardedFaces());
+  result->MakeDomains(*targetBodies_[1]);
+  const bool makesVolumes = !cleansBorders && GetVolumeCreationMode() == 1;
+  if (makesVolumes && !CreateVolumesFromClosedShells()) return nullptr;
+  return result;
 }
 
-VyrHashTable<VyrHybNewFace> VyrHybNewAssembleShell::MergeCells() {
+VyrHashTable<VyrHybNewFace> VyrHybNewAssembleShell::MergeCells(bool holdsSunk) {
   JoinMerger merger(*cells_);
   // A face alone has only itself to merge with.
   const bool isAlone = GetDoRegularization() == 1 && cells_->GetNbRemainingFaces() == 1 &&
@@ -194,7 +211,7 @@ VyrHashTable<VyrHybNewFace> VyrHybNewAssembleShell::MergeCells() {
   merger.CollapseShortEdges();
   if (cells_->LeavesProblemsToTheEnd()) {
     merger.RemovePassedFaces();
-    if (!isAlone && joinsWalls_ && merger.MergeWalls()) {
+    if (!isAlone && joinsWalls_ && merger.MergeWalls(holdsSunk)) {
       merger.CollapseShortEdges();
       merger.RemovePassedFaces();
     }
@@ -220,7 +237,20 @@ VyrShell* VyrHybNewAssembleShell::CreateWorkingShell() {
   return shell;
 }
 
-void VyrHybNewAssembleShell::CreateVolumesFromClosedShells() {
+namespace {
+int CountSkins(const VyrBody* solids) {
+  VyrListPtrVyrCell volumes;
+  if (solids) solids->GetAllCells(volumes, 3);
+  int count = 0;
+  for (const VyrCell* const volume : volumes) {
+    for (int i = 1; volume->GetDomain(i); ++i) ++count;
+  }
+  return count;
+}
+}  // namespace
+
+// False, and nothing has changed, when solids that are held together would be lost.
+bool VyrHybNewAssembleShell::CreateVolumesFromClosedShells() {
   VyrTopData data(GetSoftwareConfiguration(), GetReport());
   for (VyrBody*& body : targetBodies_) {
     if (!body) continue;
@@ -229,6 +259,10 @@ void VyrHybNewAssembleShell::CreateVolumesFromClosedShells() {
     lump->SetFreezeMode(VyrBodyFreezeOff);
     lump->Run();
     VyrBody* const solid = lump->GetResult();
+    if (CountSkins(solid) < cells_->GetMerges().GetNbSunkSolids()) {
+      if (solid) GetFactory()->Remove(solid);
+      return false;
+    }
     if (!solid) continue;
     // Of a wall that is there twice one is enough.
     if (GetReport() && solid->GetNbCells(2) < body->GetNbCells(2)) {
@@ -245,6 +279,7 @@ void VyrHybNewAssembleShell::CreateVolumesFromClosedShells() {
     GetFactory()->Remove(body);
     body = solid;
   }
+  return true;
 }
 
 void VyrHybNewAssembleShell::CleanUp() {

@@ -311,24 +311,29 @@ void VyrSpaceRegions::KeepSolidsApart(std::vector<VyrBlade>& blades, const VyrEd
   }
   if (gaps.empty()) return;
   std::ranges::sort(gaps);
-  std::vector<std::size_t> narrowest;
+  std::vector<std::size_t> narrowest, all;
   for (const auto& [gap, i] : gaps) {
     VyrBlade &blade = blades[i], &next = blades[(i + 1) % blades.size()];
+    all.push_back(i);
     // Cuts leave one face where two lay on each other.
     const int order = areClosed_ ? layers_.Compare(blade.face, blade.side, next.face, next.side) : 0;
-    if (order == 0) {
-      narrowest.push_back(i);
-      continue;
-    }
+    if (order == 0) narrowest.push_back(i);
     if (order < 0) std::swap(blade, next);
   }
+  // Where faces end beside each other, not on each other, their layers may mislead.
+  if (!ChooseOrder(blades, narrowest)) ChooseOrder(blades, all);
+}
+
+// False when none is possible.
+bool VyrSpaceRegions::ChooseOrder(std::vector<VyrBlade>& blades, const std::vector<std::size_t>& places) {
   std::optional<std::size_t> fewest;
-  for (const std::vector<VyrBlade>& order : GetOrdersAround(blades, narrowest)) {
+  for (const std::vector<VyrBlade>& order : GetOrdersAround(blades, places)) {
     const std::optional<std::size_t> lost = CountLost(order);
     if (!lost || (fewest && *lost >= *fewest)) continue;
     fewest = lost;
     blades = order;
   }
+  return fewest.has_value();
 }
 
 std::vector<VyrFaceLayers::Around> VyrSpaceRegions::GetBorder(int face) const {
