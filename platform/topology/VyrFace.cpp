@@ -125,19 +125,14 @@ bool FindInnerParam(const VyrFace& face, int step, VyrSurParam& param) {
   const VyrSurface* const surface = face.GetSurface();
   const auto border = VyrFaceBorder::Get(&face);
   const VyrSurLimits& limits = border->GetParamLimits();
-  std::vector<Place> places{{limits.GetParam(0.5, 0.5)}};
   std::vector<VyrMathBox> middles;
-  const double extent = limits.GetLow().DistanceTo(limits.GetHigh());
+  std::vector<std::pair<VyrMathPoint2D, VyrMathVector2D>> ways;
   for (const VyrBorderUse& use : border->GetUses()) {
     if (!use.edge || use.side == 2) continue;
     const auto [middle, inward] = use.FindWayInward(face.GetGeometryOrientation());
     const VyrMathPoint point = surface->EvalPoint({middle.GetX(), middle.GetY(), surface});
     middles.emplace_back(point, point);
-    if (middles.size() % step != 0 || inward.Norm() == 0) continue;
-    for (double way = extent / 2; way > extent / 1e5; way /= 2) {
-      const VyrMathPoint2D place = middle + inward * way;
-      places.push_back({{place.GetX(), place.GetY(), surface}});
-    }
+    if (middles.size() % step == 0 && inward.Norm() != 0) ways.emplace_back(middle, inward);
   }
   // Spares most of the feet on the border where it has many edges.
   const VyrBoxTree tree(middles);
@@ -150,17 +145,27 @@ bool FindInnerParam(const VyrFace& face, int step, VyrSurParam& param) {
   VyrMathPoint low, high;
   border->GetBox().GetExtremities(low, high);
   const double resolution = face.GetTolerance().GetResolution();
-  for (double room = low.DistanceTo(high) / 8;; room /= 4) {
-    for (Place& place : places) {
-      if (place.isOutside) continue;
-      if (place.point.IsEmpty()) place.point.AddInside(surface->EvalPoint(place.at));
-      if (isNearMiddle(place.point, room)) continue;
-      const int position = VyrLocateInFace(&face, place.at, std::max(room, resolution)).position;
-      place.isOutside = position == 1;
-      if (position != -1) continue;
-      param = place.at;
-      return true;
+  const auto serves = [&](Place& place, double room) {
+    if (place.isOutside) return false;
+    if (place.point.IsEmpty()) place.point.AddInside(surface->EvalPoint(place.at));
+    if (isNearMiddle(place.point, room)) return false;
+    const int position = VyrLocateInFace(&face, place.at, std::max(room, resolution)).position;
+    place.isOutside = position == 1;
+    if (position == -1) param = place.at;
+    return position == -1;
+  };
+  const double widest = low.DistanceTo(high) / 8;
+  std::vector<Place> places{{limits.GetParam(0.5, 0.5)}};
+  if (serves(places.front(), widest)) return true;
+  const double extent = limits.GetLow().DistanceTo(limits.GetHigh());
+  for (const auto& [middle, inward] : ways) {
+    for (double way = extent / 2; way > extent / 1e5; way /= 2) {
+      const VyrMathPoint2D place = middle + inward * way;
+      places.push_back({{place.GetX(), place.GetY(), surface}});
     }
+  }
+  for (double room = widest;; room /= 4) {
+    if (std::ranges::any_of(places, [&](Place& place) { return serves(place, room); })) return true;
     if (room <= resolution) return false;
   }
 }

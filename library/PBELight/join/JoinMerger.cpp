@@ -394,20 +394,24 @@ bool JoinMerger::MergeWalls(bool holdsSunk) {
       merges_.GetNbSunkSolids() > 0 || std::ranges::any_of(list, [&](const auto& merge) {
         return merge->GetNbSharedEdges() > 0 && (isUnsure(merge->GetEdge(1)) || isUnsure(merge->GetEdge(2)));
       });
-  merges_.ForgetAttempts();
-  if (areThere) MergeEdgesWithTol(filter, 0);
+  if (areThere) {
+    MergeEdgesWithTol(filter, 0, std::move(list));
+  } else {
+    merges_.ForgetAttempts();
+  }
   filter.SetNonManifoldAllowed(join_.GetNonManifoldAllowed_InternalValue());
   return areThere;
 }
 
-void JoinMerger::MergeEdgesWithTol(VyrHybMergeFilters& filter, int progress) {
+void JoinMerger::MergeEdgesWithTol(VyrHybMergeFilters& filter, int progress, VyrHybPotentialMerge::List list) {
   if (!join_.IsAtLevel(VyrKroVersionLevel_Assemble_OneShot)) return MergeEdgesOfFaces(filter, progress);
   static const int searchLevel =
       VyrGetFeatureLevel("Assemble_NewPotentialMergesPerf1", VyrKroVersionLevel_Assemble_NewPotentialMergesPerf1);
   // Merging makes new edges, which may find partners in their turn.
   for (std::size_t known = 0; known < cells_.GetEdges().size();) {
-    VyrHybPotentialMerge::List list;
-    if (!known && !join_.IsAtLevel(VyrKroVersionLevel_Join_EdgeMerging_Perfos)) {
+    if (!known && !list.empty()) {
+      // They have been found already.
+    } else if (!known && !join_.IsAtLevel(VyrKroVersionLevel_Join_EdgeMerging_Perfos)) {
       IdentifyMergesOfFaces(filter, list);
     } else if (known && !join_.IsAtLevel(searchLevel)) {
       IdentifyMergesOfNewEdges(filter, list, known);
@@ -417,6 +421,7 @@ void JoinMerger::MergeEdgesWithTol(VyrHybMergeFilters& filter, int progress) {
     known = cells_.GetEdges().size();
     VyrHybPotentialMerge::Sort(list, join_.IsDumpActive());
     for (const auto& merge : list) Execute(*merge, filter);
+    list.clear();
   }
   join_.Advance(progress);
 }

@@ -49,7 +49,8 @@ private:
   bool LeaveDoubtful(VyrHybPotentialMerge& merge);
   VyrHybNewEdge* MergeAround(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, bool onlyTangent,
                              bool leavesDoubtful);
-  void MergeEdgesWithTol(VyrHybMergeFilters& filter, int progress);
+  // Begins with the merges of the list, if they have been found already.
+  void MergeEdgesWithTol(VyrHybMergeFilters& filter, int progress, VyrHybPotentialMerge::List list = {});
   int CountPieces(VyrHybNewEdge& edge, const VyrMathBox& model, int nbVertices) const;
   void ProposeMerge(VyrHybNewEdge* edge1, VyrHybNewEdge* edge2, VyrHybMergeFilters& filter,
                     VyrHybPotentialMerge::List& list);

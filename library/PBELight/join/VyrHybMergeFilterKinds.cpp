@@ -22,6 +22,14 @@ bool AreApart(VyrHybNewEdge* first, VyrHybNewEdge* second, double tolerance) {
   return !a || !b || !a->IsIntersecting(*b, tolerance);
 }
 
+// The whole of one of them beside the other.
+bool MayLieAlong(VyrHybNewEdge* first, VyrHybNewEdge* second, double tolerance) {
+  constexpr double kWithGaps = 4;  // of the vertices
+  const VyrMathBox *const a = first->GetBoundingBox(), *const b = second->GetBoundingBox();
+  return a && b && a->IsIntersecting(*b, tolerance) &&
+         (a->IsContaining(*b, kWithGaps * tolerance) || b->IsContaining(*a, kWithGaps * tolerance));
+}
+
 bool NeedNoTrial(VyrHybNewEdge* first, VyrHybNewEdge* second, double tolerance) {
   return AreApart(first, second, tolerance) || first->GetCells().GetMerges().LocateMergeAttempt(first, second);
 }
@@ -38,7 +46,8 @@ bool BoundsStrip(VyrHybNewEdge* edge, double tolerance) {
     VyrHybNewEdge* const other = border->GetEdge();
     VyrHybCommonPart part;
     return other != edge && other->GetFaceBorders().size() > 1 && !HasDegenerate(edge, other) &&
-           !AreApart(edge, other, tolerance) && VyrHybNewEdge::CreateMergeEcrv(filter, edge, 0, other, 0, part, true) &&
+           MayLieAlong(edge, other, tolerance) &&
+           VyrHybNewEdge::CreateMergeEcrv(filter, edge, 0, other, 0, part, true) &&
            ((part.ends[0] && part.ends[1]) || (part.ends[2] && part.ends[3]));
   };
   return std::ranges::any_of(edge->GetFaceBorders(), [&](const VyrHybNewFaceBounding* border) {

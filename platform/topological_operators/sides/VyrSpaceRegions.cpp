@@ -350,6 +350,7 @@ std::vector<VyrFaceLayers::Around> VyrSpaceRegions::GetBorder(int face) const {
       if (!use.edge->GetTangent(place, along)) continue;
       along.Normalize();
       VyrFaceLayers::Around around;
+      around.reserve(bounded.Size());
       const auto add = [&](const VyrCell* cell) {
         const auto* const at = static_cast<const VyrFace*>(cell);
         const int number = numbers_.Get(at->GetTag()) - 1;
