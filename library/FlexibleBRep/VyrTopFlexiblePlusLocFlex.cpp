@@ -156,23 +156,25 @@ void VyrTopFlexiblePlusLoc::FlexWire() {
 }
 
 void VyrTopFlexiblePlusLoc::RunFlexibleOperator() {
+  // One that fails goes before the surfaces that it holds.
+  std::unique_ptr<VyrTopFlexibleBRep> running = std::move(flexOperator_);
   try {
-    outcome_.isFlexed = flexOperator_->Run() == 0;
-    if (outcome_.isFlexed) resultBody_ = flexOperator_->GetResult();
+    outcome_.isFlexed = running->Run() == 0;
+    if (outcome_.isFlexed) resultBody_ = running->GetResult();
     outcome_.isFlexed = resultBody_ != nullptr;
+    flexOperator_ = std::move(running);
   } catch (const VyrError& error) {
     outcome_.isFlexed = false;
-    TranslateFlexError(error);
-    flexOperator_.reset();
+    TranslateFlexError(error, *running->GetImplementation());
+    running.reset();
   }
   RemoveIntermediates();
 }
 
 // An input that cannot be followed has one name for callers; where cells are left over they are shown.
-void VyrTopFlexiblePlusLoc::TranslateFlexError(const VyrError& error) {
+void VyrTopFlexiblePlusLoc::TranslateFlexError(const VyrError& error, VyrTopFlexibleBRepImp& flexible) {
   const bool isInputFault = error.GetIdentifier() == 7505 || error.GetIdentifier() == 7506;
   flexError_ = isInputFault ? std::make_unique<VyrTopOpInError>(kFlexibleFailure) : error.Clone();
-  VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
   if (!pass_.options.createErrorBody || !flexible.HealingFailed()) return;
   VyrListPtrVyrCell cells;
   flexible.GetUncomputedCells(cells);

@@ -10,6 +10,7 @@
 #include "FlexiblePlusTest.h"
 #include "PatchBody.h"
 #include "Replays.h"
+#include "StoppedRuns.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrAs.h"
@@ -618,6 +619,18 @@ TEST_F(FlexiblePlusTest, NewSurfacesStayWhenTheRunIsRefused) {
     EXPECT_THROW(flexible->Run(), VyrTopOpIntError) << hasLevel;
   }
   EXPECT_TRUE(factory_->FindObjectFromTag(tag));
+}
+
+// Wherever the host stops it, by its answer or an error of its own, nothing of it is left.
+TEST_F(FlexiblePlusTest, CanBeStoppedAtAnyStep) {
+  VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  VyrListPtrVyrFace lid{CellAt<VyrFace>(box, {5, 10, 30})};
+  const auto make = [&] {
+    std::unique_ptr<VyrTopFlexiblePlus> flexible = MakeOperator(box);
+    flexible->SetFacesTransfo(lid, Shift({0, 0, 3}));
+    return flexible;
+  };
+  EXPECT_GT(RunWithStops(factory_, make), 100);
 }
 
 // A lid that stands upright closes no box, nor does it in the second pass.
