@@ -8,9 +8,9 @@ public:
   VyrTopLayDownVxOnShell(VyrGeoFactory* factory, VyrTopData* data, VyrBody* vertices, VyrBody* support);
 
   void SetTolerance(double tolerance);
-  int RunOperator() override;
 
 private:
+  void Lay(VyrBody* target) override;
   // The nearest place of the faces; false when it is too far away.
   bool FindPlace(const VyrMathPoint& point, const VyrFaceTree& faces, VyrContactSide& place) const;
 

@@ -15,12 +15,13 @@ public:
   // of these to the next the wire may be farther away, by the step between them.
   void SetForCut() { isForCut_ = true; }
   void ActivateOldJournal() { SetReportsCarriers(false); }
-  int RunOperator() override;
   unsigned char IsCompletelyLaidDown() { return losses_.empty(); }
   // 1 when nothing was lost, else 0 with the input edges that were cut short and the places.
   unsigned char GetEdgesWithParams(VyrListPtrVyrEdge& edges, VyrRawColl<VyrCrvParam>& params);
 
 private:
+  void Lay(VyrBody* target) override;
+
   double tolerance_;
   bool isForCut_ = false;
   std::vector<VyrWireImages::Loss> losses_;

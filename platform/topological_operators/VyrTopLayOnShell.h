@@ -20,26 +20,26 @@ public:
   void SetSimplification(bool on) { simplify_ = on; }
   // Pieces shorter than the resolution never stay.
   void SetRemoveArtefacts(int) {}
+  // Without a target body an empty result is none.
+  int RunOperator() final;
 
 protected:
+  // Fills the target and reports.
+  virtual void Lay(VyrBody* target) = 0;
   VyrListPtrVyrDomain GetSources(int dimension) const;
   VyrListPtrVyrFace GetFaces() const;
-  VyrBody* RequireTarget();
-  // Runs over all wires, fills the target and reports.
-  void LayWires(VyrWireImages& images);
-  // Without a target body an empty result is none.
-  void HandOverTarget();
+  // The same for all wires.
+  void LayWires(VyrWireImages& images, VyrBody* target);
   void Report(VyrCell* created, VyrCell* source, VyrCell* carrier, int info = 0);
   // Older items name the source alone.
   void SetReportsCarriers(bool on) { reportsCarriers_ = on; }
 
 private:
-  void Simplify(VyrWireImages& images);
+  void Simplify(VyrWireImages& images, VyrBody* target);
 
   VyrBody* source_;
   VyrBody* support_;
   VyrBody* target_ = nullptr;
-  bool isOwnTarget_ = false;
   VyrDomain* onlySource_ = nullptr;
   VyrDomain* onlySupport_ = nullptr;
   VyrListPtrVyrFace coveredFaces_;

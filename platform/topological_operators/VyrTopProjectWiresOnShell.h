@@ -17,12 +17,13 @@ public:
   // Not 0: only the solution nearest to the wire.
   void SetSmartContext(int context) { onlyNearest_ = context != 0; }
   void SetSight(std::function<VyrSight(VyrFace*)> getSight) { getSight_ = std::move(getSight); }
-  int RunOperator() override;
   // Four parallel lists, one entry for each solution edge or vertex.
   void GetCorrespondences(VyrListPtrVyrCell& results, VyrListPtrVyrCell& references, VyrListPtrVyrCell& supports,
                           VyrRawColldouble& distances);
 
 private:
+  void Lay(VyrBody* target) override;
+
   // The run reports here; the caller's journal receives it with the result.
   VyrRef<VyrKroJournalList> journal_;
   std::optional<VyrMathDirection> direction_;

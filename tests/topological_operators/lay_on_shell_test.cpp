@@ -2,6 +2,7 @@
 
 #include "Cutting.h"
 #include "FactoryGuard.h"
+#include "StoppedRuns.h"
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
@@ -89,6 +90,16 @@ TEST_F(LayOnShell, LaidWiresAreCutAtTheEdgesOfTheShell) {
     auto* first = static_cast<VyrEdge*>(result->GetDomain(1)->GetCell(1));
     EXPECT_NEAR(first->GetStartVertex()->GetMathPoint().DistanceTo(points[0]), 0, 0.011);
   }
+}
+
+// Wherever the host stops it, by its answer or an error of its own, nothing of it is left.
+TEST_F(LayOnShell, CanBeStoppedAtAnyStep) {
+  VyrBody* const shell = MakeGridShell(factory_, 3);
+  VyrBody* const wire = MakePolyline(factory_, {{5, 5, 0}, {15, 5, 0}, {15, 25, 0}});
+  const auto make = [&] {
+    return std::make_unique<VyrTopLayDownWiresOnShell>(&factory_, &data_, nullptr, wire, shell);
+  };
+  EXPECT_GT(RunWithStops(&factory_, make), 10);
 }
 
 // Also on those of which it only cuts a corner off.

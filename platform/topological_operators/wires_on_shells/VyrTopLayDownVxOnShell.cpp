@@ -25,9 +25,8 @@ void VyrTopLayDownVxOnShell::SetTolerance(double tolerance) {
   tolerance_ = tolerance;
 }
 
-int VyrTopLayDownVxOnShell::RunOperator() {
+void VyrTopLayDownVxOnShell::Lay(VyrBody* target) {
   const std::shared_ptr<const VyrFaceTree> faces = VyrFaceTree::Get(GetFaces());
-  VyrBody* const target = RequireTarget();
   for (VyrDomain* const domain : GetSources(0)) {
     auto* const source = static_cast<VyrVertex*>(domain->GetCell(1));
     VyrContactSide place;
@@ -39,8 +38,6 @@ int VyrTopLayDownVxOnShell::RunOperator() {
     target->AddDomain(made);
     Report(vertex, source, place.GetCell());
   }
-  HandOverTarget();
-  return 0;
 }
 
 bool VyrTopLayDownVxOnShell::FindPlace(const VyrMathPoint& point, const VyrFaceTree& faces,

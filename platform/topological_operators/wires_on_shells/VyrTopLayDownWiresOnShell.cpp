@@ -16,14 +16,12 @@ void VyrTopLayDownWiresOnShell::SetTolerance(double tolerance) {
   tolerance_ = tolerance;
 }
 
-int VyrTopLayDownWiresOnShell::RunOperator() {
-  VyrWireImages images(RequireTarget(), GetSoftwareConfiguration(), GetFaces());
+void VyrTopLayDownWiresOnShell::Lay(VyrBody* target) {
+  VyrWireImages images(target, GetSoftwareConfiguration(), GetFaces());
   images.SetLayDown(tolerance_);
   if (isForCut_) images.SetForCut();
-  LayWires(images);
+  LayWires(images, target);
   losses_ = images.GetLosses();
-  HandOverTarget();
-  return 0;
 }
 
 unsigned char VyrTopLayDownWiresOnShell::GetEdgesWithParams(VyrListPtrVyrEdge& edges, VyrRawColl<VyrCrvParam>& params) {

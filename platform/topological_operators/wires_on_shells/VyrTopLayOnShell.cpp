@@ -8,6 +8,7 @@
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalList.h"
 #include "VyrShell.h"
+#include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
 #include "VyrWire.h"
@@ -35,16 +36,19 @@ VyrListPtrVyrFace VyrTopLayOnShell::GetFaces() const {
   return faces;
 }
 
-VyrBody* VyrTopLayOnShell::RequireTarget() {
-  if (!target_) {
-    target_ = GetFactory()->CreateBody();
-    isOwnTarget_ = true;
+int VyrTopLayOnShell::RunOperator() {
+  if (target_) {
+    Lay(target_);
+    SetResult(target_);
+    return 0;
   }
-  return target_;
+  VyrUnfinishedBody own(GetFactory());
+  Lay(own.Get());
+  SetResult(own.Get()->GetNbDomains() ? own.Keep() : nullptr);
+  return 0;
 }
 
-void VyrTopLayOnShell::LayWires(VyrWireImages& images) {
-  VyrBody* const body = RequireTarget();
+void VyrTopLayOnShell::LayWires(VyrWireImages& images, VyrBody* target) {
   for (VyrDomain* const wire : GetSources(1)) {
     for (const VyrWireImages::String& string : images.Run(wire)) {
       if (string.point) {
@@ -52,39 +56,31 @@ void VyrTopLayOnShell::LayWires(VyrWireImages& images) {
           GetFactory()->Remove(string.point);
           continue;
         }
-        VyrVertexInVolume* const domain = body->CreateVertexDomain();
+        VyrVertexInVolume* const domain = target->CreateVertexDomain();
         domain->AddCell(string.point);
-        body->AddDomain(domain);
+        target->AddDomain(domain);
       } else {
-        VyrWire* const made = body->CreateWire();
+        VyrWire* const made = target->CreateWire();
         for (VyrEdge* const edge : string.edges) made->AddCell(edge);
-        body->AddDomain(made);
+        target->AddDomain(made);
       }
     }
   }
   images.ForgetRemoved();
   for (const VyrWireImages::Image& image : images.GetImages()) Report(image.cell, image.source, image.carrier);
   for (const VyrWireImages::End& end : images.GetEnds()) Report(end.vertex, end.source, end.carrier, end.side);
-  if (simplify_) Simplify(images);
+  if (simplify_) Simplify(images, target);
 }
 
 // A vertex inside a face that separates nothing but two pieces of one curve goes.
-void VyrTopLayOnShell::Simplify(VyrWireImages& images) {
+void VyrTopLayOnShell::Simplify(VyrWireImages& images, VyrBody* target) {
   const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
-  VyrEdgeJoiner joiner(target_, nullptr, true, journal.get(), nullptr);
+  VyrEdgeJoiner joiner(target, nullptr, true, journal.get(), nullptr);
   for (const VyrWireImages::End& end : images.GetEnds()) {
     if (end.carrier && end.carrier->GetDimension() == 2) joiner.Remove(end.vertex);
   }
   images.Follow(*journal);
   if (GetJournal()) GetJournal()->InsertJournal(journal.get());
-}
-
-void VyrTopLayOnShell::HandOverTarget() {
-  if (isOwnTarget_ && target_ && !target_->GetNbDomains()) {
-    GetFactory()->Remove(target_);
-    target_ = nullptr;
-  }
-  SetResult(target_);
 }
 
 void VyrTopLayOnShell::Report(VyrCell* created, VyrCell* source, VyrCell* carrier, int info) {

@@ -22,17 +22,15 @@ void VyrTopProjectWiresOnShell::SetMaxDistanceValue(double distance) {
   maxDistance_ = distance;
 }
 
-int VyrTopProjectWiresOnShell::RunOperator() {
-  VyrWireImages images(RequireTarget(), GetSoftwareConfiguration(), GetFaces());
+void VyrTopProjectWiresOnShell::Lay(VyrBody* target) {
+  VyrWireImages images(target, GetSoftwareConfiguration(), GetFaces());
   if (direction_) images.SetDirection(*direction_);
   if (maxDistance_) images.SetMaxDistance(*maxDistance_);
   if (trapErrors_) images.SetTrapErrors();
   if (onlyNearest_) images.SetOnlyNearest();
   if (getSight_) images.SetSight(getSight_);
-  LayWires(images);
+  LayWires(images, target);
   images_ = images.GetImages();
-  HandOverTarget();
-  return 0;
 }
 
 void VyrTopProjectWiresOnShell::GetCorrespondences(VyrListPtrVyrCell& results, VyrListPtrVyrCell& references,
