@@ -428,10 +428,22 @@ TEST_F(Projections, DoNotBendWhereTheyEndBehindAnEdge) {
 }
 
 // Wherever the host stops them, by its answer or an error of its own, nothing of them is left.
-TEST_F(Projections, CanBeStoppedOnTheirWayOverTheFaces) {
+TEST_F(Projections, CanBeStoppedOnTheirWay) {
   VyrBody* const box = Keep(kBox(*factory_));
   VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 2, 20}, {8, 3, 20}, {8, 8, 20}}));
+  VyrBody* const point = Keep(MakePointBody(*factory_, {6, 5, 12}));
   EXPECT_GT(RunWithStops(factory_, [&] { return Make(line, box); }), 4);
+  EXPECT_GT(RunWithStops(factory_, [&] { return Make(point, line); }), 4);
+}
+
+TEST_F(Projections, BeginAnewAfterAStop) {
+  VyrBody* const box = Keep(kBox(*factory_));
+  VyrBody* const point = Keep(MakePointBody(*factory_, {6, 5, 4}));
+  const std::unique_ptr<VyrHybProject> op = Make(point, box);
+  static int stepsLeft = 3;
+  op->EnableInterrupt([](int, int) -> unsigned char { return stepsLeft-- == 0; });
+  EXPECT_THROW(op->Run(), VyrKroInputError);
+  EXPECT_EQ(Run(*op, {point, box})->GetNbDomains(), 6);
 }
 
 // What each option leaves of two lines over a box with two lids above it.

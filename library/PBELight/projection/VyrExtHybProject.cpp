@@ -132,6 +132,12 @@ int VyrExtHybProject::RunSteps(const std::function<void()>& steps) {
   } catch (...) {
     for (VyrBody* const body : {bodyToProject_, support_}) NewTopoProtectedUtilities::CleanTemporaryBoolean(body);
     while (GetTargetBody()->GetNbDomains()) GetTargetBody()->RemoveDomain(GetTargetBody()->GetDomain(1), 1);
+    // The journal would keep them, and a further run give them again.
+    for (VyrCell* const cell : resultCells_) GetFactory()->Remove(cell);
+    for (VyrListPtrVyrCell* const cells : {&resultCells_, &referenceCells_, &supportCells_}) cells->RemoveAll();
+    distances_.RemoveAll();
+    projectedVertices_.RemoveAll();
+    firstUnassembled_ = 1;
     VyrTopOperator::CleanNewerUnused(GetTargetBody());
     throw;
   }
