@@ -20,6 +20,7 @@
 #include "VyrSurface.h"
 #include "VyrTopProjectWiresOnShell.h"
 #include "VyrTopologicalOperator.h"
+#include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
 
@@ -190,7 +191,9 @@ VyrBody* VyrPolyProjectOper::ProjectVertices(const VyrListPtrVyrBody& inputs, Vy
 }
 
 VyrBody* VyrPolyProjectOper::ProjectWires(const VyrListPtrVyrBody& inputs, VyrTopData& data) {
+  VyrUnfinishedBody result(GetFactory());
   VyrTopProjectWiresOnShell project(GetFactory(), &data, direction_.get(), inputs[1], inputs[2], false);
+  project.SetTargetBody(result.Get());
   if (maxDistance_ < VyrMathInfinite) project.SetMaxDistanceValue(maxDistance_);
   project.SetSmartContext(nearest_);
   project.SetFreezeMode(0);
@@ -200,15 +203,14 @@ VyrBody* VyrPolyProjectOper::ProjectWires(const VyrListPtrVyrBody& inputs, VyrTo
     project.SetSight([&](VyrFace* facet) { return edgeOn->GetSight(facet); });
   }
   project.Run();
-  VyrBody* const result = project.GetResult(data.GetJournal());
-  if (!result) return GetFactory()->CreateBody();
-  if (extrapolation_) VyrStraightExtension(inputs[2], data.GetJournal()).Extend(result);
+  project.GetResult(data.GetJournal());
+  if (extrapolation_) VyrStraightExtension(inputs[2], data.GetJournal()).Extend(result.Get());
 
   VyrListPtrVyrCell made, references, supports;
   VyrRawColldouble distances;
   project.GetCorrespondences(made, references, supports, distances);
-  for (int i = 1; i <= result->GetNbDomains(); ++i) {
-    VyrDomain* domain = result->GetDomain(i);
+  for (int i = 1; i <= result.Get()->GetNbDomains(); ++i) {
+    VyrDomain* domain = result.Get()->GetDomain(i);
     double greatest = 0;
     for (int k = 1; k <= made.Size(); ++k) {
       if (domain->Owns(made[k])) greatest = std::max(greatest, distances[k]);
@@ -216,7 +218,7 @@ VyrBody* VyrPolyProjectOper::ProjectWires(const VyrListPtrVyrBody& inputs, VyrTo
     domains_.Append(domain);
     distances_.Append(greatest);
   }
-  return result;
+  return result.Keep();
 }
 
 void VyrPolyProjectOper::GetResultDomainsAndDistances(VyrListPtrVyrDomain& domains, VyrRawColldouble& distances) const {

@@ -33,6 +33,15 @@ struct VyrStraightExtension::Step {
   VyrContactSide place;  // of the end
 };
 
+// Those on which no edge rests leave the factory with this object.
+struct VyrStraightExtension::Lines : std::vector<VyrPLine*> {
+  ~Lines() {
+    for (VyrPLine* const line : *this) {
+      if (!line->IsUsed()) line->GetFactory()->Remove(line);
+    }
+  }
+};
+
 VyrStraightExtension::VyrStraightExtension(VyrBody* shell, VyrKroJournalList* journal)
     : shell_(shell), journal_(journal) {
   VyrMathBox box;
@@ -69,16 +78,14 @@ void VyrStraightExtension::ExtendEnd(VyrBody* body, VyrWire* wire, bool atStart)
   if (dimension == 1) last.place.edge = static_cast<VyrEdge*>(carriers[1]);
   if (dimension == 2) last.place.face = static_cast<VyrFace*>(carriers[1]);
 
+  Lines lines;
   std::vector<Step> steps;
   Step next;
-  while (static_cast<int>(steps.size()) <= 2 * faceCount_ && FindNext(last, next)) {
+  while (static_cast<int>(steps.size()) <= 2 * faceCount_ && FindNext(last, next, lines)) {
     steps.push_back(next);
     last = next;
   }
-  if (static_cast<int>(steps.size()) > 2 * faceCount_) {
-    for (const Step& step : steps) body->GetFactory()->Remove(step.line);
-    return;
-  }
+  if (static_cast<int>(steps.size()) > 2 * faceCount_) return;
   for (const Step& step : steps) {
     VyrVertex* const end = body->CreateVertex(body->GetFactory()->CreateMacroPoint());
     VyrLayVertexOn(end, step.place, false);
@@ -93,7 +100,7 @@ void VyrStraightExtension::ExtendEnd(VyrBody* body, VyrWire* wire, bool atStart)
 }
 
 // Among the faces around the place, the first one into which the way leads. Across an edge it keeps its angle with it.
-bool VyrStraightExtension::FindNext(const Step& from, Step& next) const {
+bool VyrStraightExtension::FindNext(const Step& from, Step& next, Lines& lines) const {
   VyrListPtrVyrCell faces;
   if (VyrCell* const place = from.place.GetCell(); place->GetDimension() == 2) {
     faces.Append(place);
@@ -127,14 +134,11 @@ bool VyrStraightExtension::FindNext(const Step& from, Step& next) const {
     VyrSurParam ends[2];
     surface->GetParam(from.end, ends[0]);
     surface->GetParam(from.end + way * reach_, ends[1]);
-    VyrPLine* const line = face->GetFactory()->CreatePLine(surface, ends[0], ends[1]);
+    VyrPLine* const line = lines.emplace_back(face->GetFactory()->CreatePLine(surface, ends[0], ends[1]));
     const VyrCrvLimits limits = line->GetLimits();
     const VyrFaceTrimmer::Piece piece =
         VyrFaceTrimmer(face).Trim(line, limits.GetLow().GetParam(), limits.GetHigh().GetParam()).front();
-    if (piece.position == 1) {
-      face->GetFactory()->Remove(line);
-      continue;
-    }
+    if (piece.position == 1) continue;
     next.start = from.end;
     next.end = line->EvalPoint({piece.end.at, line});
     next.way = way;

@@ -14,8 +14,9 @@ public:
 
 private:
   struct Step;
+  struct Lines;
   void ExtendEnd(VyrBody* body, VyrWire* wire, bool atStart) const;
-  bool FindNext(const Step& from, Step& next) const;
+  bool FindNext(const Step& from, Step& next, Lines& lines) const;
   VyrEdge* MakeEdge(VyrBody* body, const Step& step, VyrVertex* start, VyrVertex* end) const;
 
   VyrBody* shell_;

@@ -1,5 +1,6 @@
 #include "BodyMeasures.h"
 #include "PolyhedralCutTest.h"
+#include "StoppedRuns.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrBody.h"
@@ -174,13 +175,18 @@ TEST_F(PolyhedralCut, AShortCutGoesOnToTheBorder) {
   ASSERT_EQ(folded->GetNbDomains(), 1);
   // Looks along y.
   VyrBody* wall = MakePolySheet({-1, 4, -5}, {0, 0, 10}, {6, 0, 0});
-  for (const int side : {1, -1}) {
-    const std::unique_ptr<VyrPolyCutOper> split(VyrCreatePolySplitShellTopOper(&factory_, &data_, folded, wall, side));
+  const auto make = [&](int side) {
+    std::unique_ptr<VyrPolyCutOper> split(VyrCreatePolySplitShellTopOper(&factory_, &data_, folded, wall, side));
     split->SetExtrapolationMode(1);
+    return split;
+  };
+  for (const int side : {1, -1}) {
+    const std::unique_ptr<VyrPolyCutOper> split = make(side);
     split->Run();
     ASSERT_NE(split->GetResult(), nullptr);
     EXPECT_NEAR(MeasureArea(split->GetResult()), side == 1 ? 120 : 80, 1e-3);
   }
+  EXPECT_GT(RunWithStops(&factory_, [&] { return make(1); }), 2);
 }
 
 TEST_F(PolyhedralCut, AShortWireGoesOnToTheBorder) {
@@ -193,9 +199,14 @@ TEST_F(PolyhedralCut, AShortWireGoesOnToTheBorder) {
 
   VyrBody* above = MakePoly(MakePolyline(factory_, {{3, 4, 5}, {6, 4, 5}}));
   const VyrMathDirection down(0, 0, -1);
-  const std::unique_ptr<VyrPolyProjectOper> project(
-      VyrCreatePolyDirectionalProjectionTopOper(&factory_, &data_, above, sheet, &down));
-  project->SetExtrapolationMode(1);
+  const auto make = [&] {
+    std::unique_ptr<VyrPolyProjectOper> project(
+        VyrCreatePolyDirectionalProjectionTopOper(&factory_, &data_, above, sheet, &down));
+    project->SetExtrapolationMode(1);
+    return project;
+  };
+  EXPECT_GT(RunWithStops(&factory_, make), 10);
+  const std::unique_ptr<VyrPolyProjectOper> project = make();
   project->Run();
   EXPECT_NEAR(MeasureLength(project->GetResult()), 10, 1e-3);
 }
