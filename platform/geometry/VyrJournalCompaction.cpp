@@ -223,7 +223,8 @@ private:
   // A creation from one object to one of the same dimension reads like a modification. It stays as it is while it is
   // all that is said of the object.
   bool IsToldByCreation(const Fate& fate) {
-    if (index_.GetSingleCreation(fate.object) < 0 || fate.images.size() != 1) return false;
+    if (index_.GetSingleCreation(forwards_.Follow(fate.object).end) < 0 || fate.images.size() != 1) return false;
+    if (fate.images[0]->GetDimension() != fate.object->GetDimension()) return false;
     const Origin* const origin = FindOrigin(fate.images[0]);
     return origin && origin->position >= 0 && origin->parents == Objects{fate.object} &&
            named_[index_.GetNumber(fate.object)] == 1;

@@ -67,7 +67,8 @@ public:
 
   // ---- Editing
   // Compacts the journal into one flat level: one step from what was there before to what is there now. What it says
-  // about either stays the same. A second call changes nothing.
+  // about either stays the same; only request 4 may leave out what the object itself has become. A second call changes
+  // nothing.
   void Tass();
   // Takes an item out, of a nested journal too, without freeing it: the caller releases the reference that it had
   // there.

@@ -147,6 +147,7 @@ TEST_F(JournalTest, TassWritesOneStepFromBeforeToAfter) {
   const std::pair<const char*, const char*> cases[] = {
       {"23 a>b; [23 b>c#4]", "23 a>c#4"},
       {"21 A>e#3; 23 e>f#4; 21 >g; 26 g>", "21 A>f#3"},
+      {"23 a>b; 21 b>c", "21 a>c"},  // which is what was created from a, and what has become of it
       {"24 a>bc; 26 b>; 23 c>d; !21 A>e", "23 a>d"},
       {"23 a>c; 27 x>x; 23 b>c; 26 yz>", "25 ab>c; 27 x>x; 26 yz>"},
       {"21 AB>e; 21 e>E; 21 >f; 21 f>F", "21 AB>e; 21 AB>E; 21 >f; 21 f>F"},
