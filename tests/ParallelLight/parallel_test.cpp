@@ -4,6 +4,7 @@
 #include "ParallelTest.h"
 #include "PatchBody.h"
 #include "Replays.h"
+#include "StoppedRuns.h"
 #include "VyrCircle.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrDistanceTool.h"
@@ -420,6 +421,23 @@ TEST_F(Parallel, RunsAgain) {
   EXPECT_NEAR(MeasureLength(taken), 16, 1e-6);
   EXPECT_NEAR(MeasureLength(open), 16, 1e-6);
   EXPECT_EQ(op->Run(), 0);
+}
+
+// The journal learns nothing of runs that the host has stopped.
+TEST_F(Parallel, CanBeStoppedAtAnyStep) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{3, 0, 0}, {3, 4, 0}, {5, 8, 0}}));
+  const double places[2] = {0, 1}, values[2] = {2, 2};
+  VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
+  const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, law));
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  VyrTopData data(level_, journal.get());
+  const auto make = [&] {
+    EXPECT_FALSE(journal->HasItems());
+    return std::unique_ptr<VyrKroOperator>(VyrCreateTopParallel(factory_, &data, line, bend, tool.get()));
+  };
+  EXPECT_GT(RunWithStops(factory_, make), 10);
+  EXPECT_TRUE(journal->HasItems());
 }
 
 TEST_F(Parallel, OfPolyhedralWires) {

@@ -48,6 +48,7 @@
 #include "VyrExtTopParallel.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeoFactory.h"
+#include "VyrHostedRun.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
@@ -238,28 +239,23 @@ int VyrTopParallelCx2::RunExactOperator() {
     throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"), "the distance is greater than any model");
 
   // Cleaning and the extension up to the shell follow cells through the journal, also when the caller wants none.
-  const bool isFollowed = simplifyTool_ || options_.extrapolationDirection;
-  const auto own = VyrRef<VyrKroJournalList>::Adopt(
-      isFollowed && !GetJournal() ? new VyrKroJournalList(GetSoftwareConfiguration()) : nullptr);
-  VyrKroJournalList* const journal = GetJournal() ? GetJournal() : own.get();
-  VyrParallelRun run(task, journal != nullptr);
+  VyrParallelRun run(task, GetJournal() || simplifyTool_ || options_.extrapolationDirection);
   try {
     ComputeParallel(run);
   } catch (const NothingToOffset&) {
     return kNoWire;
   }
   result_ = std::exchange(run.result, nullptr);
-  if (journal) journal->InsertJournal(run.journal.get());
   if (result_) VyrSubdBooleanCleaner({result_}, this);
   SaveForDebug("ParallelDone", {support_, wire_, task.law, result_});
-  if (!result_) return 0;
-
-  if (run.cleaning.in3D == 1) {
-    UpdateCellsThroughJournal(result_, journal, run.cleaning.keptCells);
-    CleanOutputWire(task, result_, journal, 0, 0, &run.cleaning.keptCells, true);
+  if (result_ && run.cleaning.in3D == 1) {
+    UpdateCellsThroughJournal(result_, run.journal.get(), run.cleaning.keptCells);
+    CleanOutputWire(task, result_, run.journal.get(), 0, 0, &run.cleaning.keptCells, true);
   }
-  if (options_.extrapolationDirection) ExtrapolateUptoShell(task, result_, journal);
-  SetResult(result_);
+  if (result_ && options_.extrapolationDirection) ExtrapolateUptoShell(task, result_, run.journal.get());
+  VyrHostedRun::Ask();  // the caller's journal learns nothing of a run that was stopped
+  if (GetJournal()) GetJournal()->InsertJournal(run.journal.get());
+  if (result_) SetResult(result_);
   return 0;
 }
 
