@@ -59,7 +59,7 @@ protected:
   bool isSimplified_ = false;
 
 private:
-  // Every edge comes from the wire and the shell, and every free end is told.
+  // Every edge comes from the wire and the shell, every free end is told, and nothing that has gone.
   void CheckJournal(VyrKroJournalList* journal, VyrBody* result, VyrBody* wire, VyrBody* shell) {
     for (VyrEdge* const edge : CellsOf<VyrEdge>(result)) {
       VyrListPtrVyrGeometry origins;
@@ -81,6 +81,14 @@ private:
       VyrListPtrVyrKroJournal reports;
       EXPECT_TRUE(!start || journal->SearchReportsAbout(start, reports));
       EXPECT_TRUE(!end || journal->SearchReportsAbout(end, reports));
+    }
+    VyrListPtrVyrCell cells;
+    wire->GetAllCells(cells);
+    shell->GetAllCells(cells);
+    for (VyrCell* const cell : cells) {
+      VyrListPtrVyrGeometry lasts;
+      for (const int request : {0, 4}) journal->FindLasts(cell, lasts, request);
+      EXPECT_TRUE(std::ranges::none_of(lasts, [](const VyrGeometry* last) { return last->IsDeleted(); }));
     }
   }
 };

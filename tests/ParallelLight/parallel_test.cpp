@@ -497,14 +497,23 @@ TEST_F(Parallel, RunsTheSameFromItsRecord) {
   EXPECT_NEAR(CellAt<VyrEdge>(result, {})->GetStartVertex()->GetMathPoint().GetY(), 7, 1e-6);
 }
 
-// Also when the caller wants no journal.
+// Also when the caller wants no journal; one that he gives leads to nothing that has gone.
 TEST_F(Parallel, GoesOnToTheBorder) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
-  const std::unique_ptr<VyrTopParallel> op =
-      Make(Keep(MakePolyline(*factory_, {{5, 10, 0}, {13, 10, 0}})), sheet, 3, 1);
-  op->SetExtrapolationMode(1);
-  EXPECT_EQ(op->Run(), 0);
-  EXPECT_NEAR(MeasureLength(Keep(op->GetResult())), 20, 1e-6);
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{5, 10, 0}, {10, 10, 0}, {13, 10, 0}}));
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  for (VyrKroJournalList* const given : {static_cast<VyrKroJournalList*>(nullptr), journal.get()}) {
+    const std::unique_ptr<VyrTopParallel> op = Make(line, sheet, 3, 1, given);
+    op->SetExtrapolationMode(1);
+    EXPECT_EQ(op->Run(), 0);
+    VyrBody* const result = Keep(op->GetResult());
+    EXPECT_NEAR(MeasureLength(result), 20, 1e-6);
+    for (VyrVertex* const vertex : CellsOf<VyrVertex>(result)) {
+      VyrListPtrVyrGeometry origins;
+      journal->FindFirsts(vertex, origins);
+      EXPECT_TRUE(std::ranges::none_of(origins, &VyrGeometry::IsDeleted));
+    }
+  }
 }
 
 // Without a parallel the border must be near enough to be the reason.

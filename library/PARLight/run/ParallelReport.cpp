@@ -184,6 +184,25 @@ void ManageNoSolution(const ParallelTask& task, VyrBody* guide, VyrLaw* const* m
   SaveForDebug("ParalleleNBRNoResult", {guide, task.support});
 }
 
+void CloseRemoved(VyrKroJournalList& journal) {
+  VyrListPtrVyrGeometry named, unknown, gone;
+  for (VyrKroJournal* const entry : GetItems(&journal)) {
+    entry->GetItem()->GetFirstObjs(named);
+    entry->GetItem()->GetLastObjs(named);
+  }
+  named.RemoveDuplicates();
+  for (VyrGeometry* const object : named) {
+    if (!VyrAs<VyrCell>(object) || object->IsUsed()) continue;
+    VyrListPtrVyrGeometry firsts, lasts;
+    journal.FindFirsts(object, firsts);
+    journal.FindLasts(object, lasts);
+    if (Has(firsts, object)) unknown.Append(object);
+    if (Has(lasts, object)) gone.Append(object);
+  }
+  for (VyrGeometry* const cell : unknown) journal.ReportCreation({}, cell);
+  journal.ReportDeletion(gone);
+}
+
 // ---- The report of the result
 
 namespace {

@@ -148,6 +148,7 @@ void ComputeParallel(VyrParallelRun& run) {
     if (isReported) CompleteJournal(run);
     run.Erase();
     if (run.result) RequireWires(*run.result);
+    if (run.journal) CloseRemoved(*run.journal);
     if (isReported) MakeReport(run);
   } catch (...) {
     try {
@@ -253,6 +254,7 @@ int VyrTopParallelCx2::RunExactOperator() {
     CleanOutputWire(task, result_, run.journal.get(), 0, 0, &run.cleaning.keptCells, true);
   }
   if (result_ && options_.extrapolationDirection) ExtrapolateUptoShell(task, result_, run.journal.get());
+  if (run.journal) CloseRemoved(*run.journal);
   VyrHostedRun::Ask();  // the caller's journal learns nothing of a run that was stopped
   if (GetJournal()) GetJournal()->InsertJournal(run.journal.get());
   if (result_) SetResult(result_);
