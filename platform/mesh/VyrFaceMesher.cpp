@@ -99,13 +99,13 @@ void VyrFaceMesher::ChooseScale() {
     const double normU = d(1, 0).Norm(), normV = d(0, 1).Norm();
     double chordU = GetChord(d(1, 0), d(2, 0), normal, length, breaks_[0].size() + 1);
     double chordV = GetChord(d(0, 1), d(0, 2), normal, length, breaks_[1].size() + 1);
-    ShortenLonger(d, normal, chordU, chordV);
+    // A line within the resolution, as at a pole, has no bend that means anything: only the way to it counts.
+    const bool isLineU = normU * size.GetX() > resolution_, isLineV = normV * size.GetY() > resolution_;
+    if (isLineU && isLineV) ShortenLonger(d, normal, chordU, chordV);
     mostBends[0] = std::max(mostBends[0], std::abs(d(2, 0) * normal) / (normU * normU));
     mostBends[1] = std::max(mostBends[1], std::abs(d(0, 2) * normal) / (normV * normV));
-    chordsU += normU / chordU;
-    chordsV += normV / chordV;
-    waysU += normU;
-    waysV += normV;
+    if (isLineU) chordsU += normU / chordU, waysU += normU;
+    if (isLineV) chordsV += normV / chordV, waysV += normV;
   }
   constexpr double kStraight = 1e-9;
   isRuled_ = creases_[0].empty() && creases_[1].empty() && std::ranges::min(mostBends) * length < kStraight;

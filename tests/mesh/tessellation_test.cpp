@@ -8,6 +8,7 @@
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrCircle.h"
 #include "VyrCldPolygon.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrCylinder.h"
@@ -330,6 +331,8 @@ TEST_F(Tessellation, KeepsTheSagOnEverySurface) {
 
 // Triangles from one side of a seam to the other go round the surface.
 TEST_F(Tessellation, CoversFacesThatMeetThemselves) {
+  VyrCurve* const arc =
+      factory_.CreateCircle(VyrMathPlane({-10, 0, 0}, {1, 0, 0}, {0, 0, 1}), 20, -VyrPI / 3, VyrPI / 3);
   const struct {
     const char* name;
     VyrSurface* surface;
@@ -337,7 +340,9 @@ TEST_F(Tessellation, CoversFacesThatMeetThemselves) {
   } rows[] = {
       {"sphere", factory_.CreateSphere(VyrMathAxis(), 20), 4 * VyrPI * 400},
       {"torus", factory_.CreateTorus(VyrMathAxis(), 40, 11, 1, 1 + Vyr2PI, 2, 2 + Vyr2PI), 4 * VyrPI * VyrPI * 440},
-      {"tube", factory_.CreateCylinder(VyrMathAxis(), 20, 1, 1 + Vyr2PI, 0, 200), 2 * VyrPI * 4000}};
+      {"tube", factory_.CreateCylinder(VyrMathAxis(), 20, 1, 1 + Vyr2PI, 0, 200), 2 * VyrPI * 4000},
+      {"lemon", factory_.CreateRevolutionSurface(arc, VyrMathAxis(), 0, Vyr2PI),
+       4 * VyrPI * 400 * (std::sqrt(0.75) - VyrPI / 6)}};
   for (const auto& row : rows) {
     SCOPED_TRACE(row.name);
     VyrBody* const body = MakeSurfaceBody(factory_, row.surface);
@@ -372,6 +377,9 @@ TEST_F(Tessellation, IsNoFinerThanNeeded) {
       &factory_, &data, MakeFreeShells(MakeCone(factory_, VyrMathAxis(), 10, 60)),
       MakeSheet(factory_, {-50, -50, 30}, {100, 0, 0}, {0, 100, 0}), NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
   stump->Run();
+  // Its tip is a point but for rounding.
+  VyrCurve* const spline = factory_.CreateNurbsCurve(2, {0, 1}, {3, 3}, {{1e-15, 0, 0}, {10, 0, 15}, {20, 0, 40}});
+  VyrBody* const bullet = MakeSurfaceBody(factory_, factory_.CreateRevolutionSurface(spline, VyrMathAxis(), 0, Vyr2PI));
   const struct {
     VyrBody* body;
     double sag, step;
@@ -380,7 +388,8 @@ TEST_F(Tessellation, IsNoFinerThanNeeded) {
                {MakeBox(factory_, VyrMathO, 10, 10, 10), 0.01, 2.5, 6 * 32, 6 * 128},
                {MakeSphere(factory_, VyrMathAxis(), 100), 0.5, VyrMathInfinite, 400, 3000},
                {aslant->GetResult(), 0.01, VyrMathInfinite, 70, 700},
-               {stump->GetResult(), 0.002, VyrMathInfinite, 300, 1500}};
+               {stump->GetResult(), 0.002, VyrMathInfinite, 300, 1500},
+               {bullet, 0.1, VyrMathInfinite, 300, 1500}};
   for (const auto& [body, sag, step, least, most] : cases) {
     VyrRef<VyrIPolyMesh> mesh = VyrRef<VyrIPolyMesh>::Adopt(new VyrIPolyMesh);
     VyrTessPolyMeshVertexAttributeLayer layer;
