@@ -23,9 +23,9 @@ void VyrExtHybBoolean::TakeOptionsOf(const VyrExtHybBoolean& other) {
 }
 
 int VyrExtHybBoolean::RunAgainWhenRefused(const std::function<int()>& run, const Maker& makeAnother) {
-  // With less room most features are two. The other one moves the tool square to no usual direction, and so little that
-  // faces which lie in each other still do.
-  static const Attempt kOthers[] = {{0.3, {}, false}, {1, {0.217, 0.168, 0.217}, false}};
+  // With less room most features are two, with more they are one. The second one moves the tool square to no usual
+  // direction, and so little that faces which lie in each other still do.
+  static const Attempt kOthers[] = {{0.3, {}, false}, {1, {0.217, 0.168, 0.217}, false}, {1.3, {}, false}};
   if (!attempt_.isFirst || !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_HybOperator_GetResultGetSlim)) {
     return run();
   }
