@@ -575,6 +575,31 @@ TEST_F(PlacedTools, APinMayStandALittleAsideInItsBore) {
   }
 }
 
+// Their walls meet for hardly more than the resolution, where the way turns at both ends.
+TEST_F(PlacedTools, AMillMayStandALittleAsideAtTheEndOfItsGroove) {
+  constexpr double kRadius = 2.4511336019, kTop = 12, kTurned = 4.2943797206;
+  const VyrMathPoint end(50, 35, 15);
+  const VyrMathVector along(std::cos(kTurned), std::sin(kTurned), 0), groove(0.0003799222, -0.0001967141, 0.0004689798),
+      axis(-0.0003622538, -0.00056326, 0.0004531379);
+  // From the bottom of the ball or from its left side.
+  const auto makeOutline = [&](const VyrMathPlane& frame, double from) {
+    VyrPlane* const plane = Keep(factory_->CreatePlane(frame));
+    const double left = kRadius * std::cos(from), low = kRadius * std::sin(from);
+    const auto line = [&](double x, double y, double toX, double toY) {
+      return factory_->CreatePLine(plane, {x, y, plane}, {toX, toY, plane});
+    };
+    return MakeSkin(plane,
+                    {factory_->CreatePCircle(plane, {0, 0, plane}, kRadius, from, 0), line(kRadius, 0, kRadius, kTop),
+                     line(kRadius, kTop, left, kTop), line(left, kTop, left, low)});
+  };
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, VyrMathO, 100, 70, 20)));
+  VyrBody* const way = Push(makeOutline({end + groove, kZ ^ along, kZ}, -kPi), along, 25);
+  VyrBody* const mill = TurnAbout(AxisAt(end + axis, kX, kY), makeOutline({end, kX, kZ}, -kPi / 2));
+  const double section = kPi * kRadius * kRadius / 2;
+  EXPECT_NEAR(MeasureVolume(Trim(Trim(block, way, 1, -1), mill, 1, -1)),
+              140000 - 25 * (section + 10 * kRadius) - section * (5 + 2 * kRadius / 3), 1);
+}
+
 // Where the halves meet the bore has a step, as wide as they are off their places, that comes to a tip on both sides.
 TEST_F(PlacedTools, ADowelFitsIntoHalvesThatAreALittleOffTheirPlaces) {
   const struct {

@@ -669,6 +669,8 @@ void VyrSurfaceCrossings::AddPieceOf(const Branch& branch, Stop& start, Stop& en
   for (const Span& span : spans) {
     piece.from = FindEndBeforeTurn(branch, span.start, span.end.at);
     piece.to = FindEndBeforeTurn(branch, span.end, span.start.at);
+    // So short that it is nothing but turns.
+    if (piece.from >= piece.to) piece.from = span.start.at, piece.to = span.end.at;
     piece.nodes[0] = span.start.node;
     piece.nodes[1] = span.end.node;
     // On a long way round each face may hold another part.
