@@ -153,7 +153,9 @@ void VyrSkinMaker::AddSides(VyrSurface* surface, const std::vector<Border>& bord
 void VyrSkinMaker::CheckChain(const Border& border) const {
   for (std::size_t i = 0; i < border.size(); ++i) {
     const VyrMathPoint next = border[(i + 1) % border.size()].GetEnd(false);
-    if (border[i].GetEnd(true).DistanceTo(next) > tolerance_) throw VyrTopOpInError("TopOpInOpenBorder");
+    if (border[i].GetEnd(true).DistanceTo(next) > tolerance_)
+      throw VyrWithReason(VyrTopOpInError("TopOpInOpenBorder"),
+                          "a curve of the border does not begin where the one before ends");
   }
 }
 
