@@ -1,7 +1,8 @@
 // Splits and trims shells of n by n wavy faces by a flat or wavy wall across them: about n faces are cut. And drills n
-// by n holes into a plate, one by one: the last one should not take much longer than the first. And trims many lumps by
-// half as many sheets, cuts the teeth of a comb off, unites n by n pins with the plate on which they stand, prints as
-// many patches on a sheet, and parts a line at as many points: the time grows with their number.
+// by n holes into a plate, one by one: the last one should not take much longer than the first, also where the earlier
+// plates are kept. And trims many lumps by half as many sheets, cuts the teeth of a comb off, unites n by n pins with
+// the plate on which they stand, prints as many patches on a sheet, and parts a line at as many points: the time grows
+// with their number.
 #include <benchmark/benchmark.h>
 
 #include <memory>
@@ -59,6 +60,7 @@ void TrimWaves(benchmark::State& state) {
   });
 }
 
+// The second argument of the benchmark keeps the earlier plates.
 void DrillHoles(benchmark::State& state) {
   const int n = static_cast<int>(state.range(0));
   for (auto _ : state) {
@@ -72,7 +74,7 @@ void DrillHoles(benchmark::State& state) {
       const std::unique_ptr<VyrHybTrim> op(
           VyrCreateTopTrimShell(factory, &data, plate, drill, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
       op->Run();
-      factory->Remove(plate);
+      if (!state.range(1)) factory->Remove(plate);
       plate = op->GetResult();
     }
     state.counters["faces"] = plate->GetNbCells(2);
@@ -181,7 +183,7 @@ BENCHMARK(PartLine)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
 BENCHMARK(TrimComb)->Arg(40)->Arg(160)->Arg(640)->Unit(benchmark::kMillisecond);
 BENCHMARK(StandPins)->Arg(6)->Arg(19)->Arg(60)->Unit(benchmark::kMillisecond);
 BENCHMARK(PrintPatches)->Arg(6)->Arg(19)->Arg(60)->Unit(benchmark::kMillisecond);
-BENCHMARK(DrillHoles)->Arg(1)->Arg(5)->Arg(10)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK(DrillHoles)->ArgsProduct({{1, 5, 10, 20}, {0, 1}})->Unit(benchmark::kMillisecond)->Iterations(1);
 BENCHMARK(TrimLumps)->Arg(100)->Arg(400)->Arg(1600)->Unit(benchmark::kMillisecond);
 BENCHMARK(SplitWaves)->ArgsProduct({{10, 32, 100, 316}, {0, 1}})->Unit(benchmark::kMillisecond);
 BENCHMARK(TrimWaves)->ArgsProduct({{10, 32, 100, 316}, {0, 1}})->Unit(benchmark::kMillisecond);

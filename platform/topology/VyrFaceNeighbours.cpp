@@ -61,7 +61,10 @@ void VyrFaceNeighbours::FindFacesBeside() const {
 
 std::vector<const VyrCell*> VyrFaceNeighbours::FindBordersUsedOnce() const {
   std::vector<int> counts(borders_.size());
-  for (const int border : uses_) ++counts[border - 1];
+  for (int face = 1; face <= GetNbFaces(); ++face) {
+    if (isAnyTwice_ && FindFace(faces_[face - 1]) != face) continue;
+    for (const int border : GetBordersOf(face)) ++counts[border - 1];
+  }
   std::vector<const VyrCell*> found;
   for (std::size_t i = 0; i < counts.size(); ++i) {
     if (counts[i] == 1) found.push_back(borders_[i]);

@@ -18,7 +18,7 @@ public:
   int FindBorder(const VyrCell* cell) const;
   // Once for each use that the face makes of them.
   std::span<const int> GetBordersOf(int face) const { return GetPart(uses_, firstUses_, face); }
-  // In the order of the faces.
+  // In the order of the faces. A face that the shell uses twice counts as one.
   std::vector<const VyrCell*> FindBordersUsedOnce() const;
   // Faces that have a border in common with it, each once for every such border. Not known where the shell uses a face
   // twice, or many faces meet at one border.

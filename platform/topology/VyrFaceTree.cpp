@@ -107,6 +107,27 @@ bool IsFolded(const VyrEdge& edge) {
   }
   return turn > edge.GetTolerance().GetThreshold() && turn < edge.GetTolerance().GetSharpnessAngle();
 }
+
+// Told from above: an edge with a long history is held by faces of many other shells.
+VyrListPtrVyrCell FindFreeBorder(const VyrShell& shell) {
+  VyrListPtrVyrCell edges, border;
+  VyrTagMap<int> sides;
+  VyrWalkCells(shell, 2, [&](const VyrCell* face) {
+    for (const VyrUse& loop : face->GetUses()) {
+      for (const VyrUse& use : loop.held->GetUses()) {
+        if (use.held->GetDimension() != 1) continue;
+        auto* const edge = static_cast<VyrCell*>(use.held);
+        int& known = sides[edge->GetTag()];
+        if (known == 0) edges.Append(edge);
+        known += static_cast<const VyrDomain*>(loop.held)->IsCrossedBy(*edge) ? 2 : 1;
+      }
+    }
+  });
+  for (VyrCell* const edge : edges) {
+    if (sides.Get(edge->GetTag()) == 1) border.Append(edge);
+  }
+  return border;
+}
 }  // namespace
 
 VyrFaceTree::VyrFaceTree(std::vector<VyrFace*> faces) : faces_(std::move(faces)) {
@@ -235,21 +256,16 @@ VyrListPtrVyrEdge VyrFaceTree::FindGapsUnder(const VyrMathPoint& point, const Vy
 
 VyrListPtrVyrCell VyrFaceTree::GetFreeBorder(const VyrShell& shell) {
   const VyrFaceTree* const tree = IsValid(shell) && shell.isTreeFinal_ ? shell.faceTree_.get() : nullptr;
-  if (tree && tree->freeBorder_) return *tree->freeBorder_;
-  VyrListPtrVyrCell border;
-  const auto look = [&](VyrCell* edge) {
-    if (edge->GetNbBoundedCells(&shell) == 1) border.Append(edge);
-  };
-  if (!tree) {
-    VyrWalkCells(shell, 1, look);
-    return border;
+  if (!tree) return FindFreeBorder(shell);
+  if (!tree->freeBorder_) {
+    VyrListPtrVyrCell border;
+    // Edges inside a face are used once, too.
+    for (const VyrCell* const cell : tree->GetNeighbours().FindBordersUsedOnce()) {
+      if (cell->GetDimension() == 1 && cell->GetNbBoundedCells(&shell) == 1) border.Append(const_cast<VyrCell*>(cell));
+    }
+    tree->freeBorder_ = border;
   }
-  // Edges inside a face are used once, too.
-  for (const VyrCell* const cell : tree->GetNeighbours().FindBordersUsedOnce()) {
-    if (cell->GetDimension() == 1) look(const_cast<VyrCell*>(cell));
-  }
-  tree->freeBorder_ = border;
-  return border;
+  return *tree->freeBorder_;
 }
 
 std::shared_ptr<const VyrFaceTree> VyrFaceTree::FindLargest(const VyrCell& face) {
