@@ -142,6 +142,9 @@ bool AreSameNurbsSurfaces(const VyrFace* face1, const VyrFace* face2, VyrGeoFact
 
 std::unique_ptr<VyrDistanceOffsetFacePairs> VyrDistanceOffsetFacePairs::Build(const VyrDistanceComputationData& data,
                                                                               VyrGeoFactory* factory) {
+  const VyrCellHashTable &faces1 = data.GetBodyData(VyrDistanceSide1).cells[2],
+                         &faces2 = data.GetBodyData(VyrDistanceSide2).cells[2];
+  if (faces1.Size() == 0 || faces2.Size() == 0) return nullptr;
   auto pairs = std::make_unique<VyrDistanceOffsetFacePairs>();
   pairs->resolution_ = factory->GetResolution();
   const double tolerance = factory->GetTolerance().GetParametricTolerance();
@@ -150,8 +153,6 @@ std::unique_ptr<VyrDistanceOffsetFacePairs> VyrDistanceOffsetFacePairs::Build(co
   const auto isOffset = [](const VyrCell* face) {
     return VyrAs<VyrOffsetSurface>(static_cast<const VyrFace*>(face)->GetSurface()) != nullptr;
   };
-  const VyrCellHashTable &faces1 = data.GetBodyData(VyrDistanceSide1).cells[2],
-                         &faces2 = data.GetBodyData(VyrDistanceSide2).cells[2];
   const bool hasOffset =
       std::any_of(faces1.begin(), faces1.end(), isOffset) || std::any_of(faces2.begin(), faces2.end(), isOffset);
   for (const VyrDistanceSide side : {VyrDistanceSide1, VyrDistanceSide2}) {
