@@ -2,9 +2,6 @@
 
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
-#include "VyrEdge.h"
-#include "VyrEdgeCurve.h"
-#include "VyrEdgeFoot.h"
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
 #include "VyrFaceTree.h"
@@ -12,11 +9,7 @@
 #include "VyrTolerance.h"
 
 VyrPerpendicularFeet::VyrPerpendicularFeet(const VyrBody* body)
-    : faces_(VyrFaceTree::Get(VyrCellsOf<VyrFace>(body))), edges_(VyrCellsOf<VyrEdge>(body)) {
-  std::vector<VyrMathBox> boxes;
-  for (const VyrEdge* const edge : edges_) edge->GetBoundingBox(boxes.emplace_back());
-  edgeTree_ = VyrBoxTree(boxes);
-}
+    : faces_(VyrFaceTree::Get(VyrCellsOf<VyrFace>(body))), edges_(body) {}
 
 namespace {
 
@@ -41,7 +34,13 @@ VyrPerpendicularFoot FindOn(VyrFace* face, const VyrMathPoint& point, double mos
 }  // namespace
 
 VyrPerpendicularFoot VyrPerpendicularFeet::Find(const VyrMathPoint& point) const {
+  if (!faces_->GetNbFaces()) return {};
+  constexpr double kAside = 3;  // in resolutions: more than a foot may lie beside the box of its face
+  const double resolution = faces_->GetFace(0)->GetTolerance().GetResolution();
+  const double toEdges = edges_.FindWay(point).length;
   VyrPerpendicularFoot nearest;
+  // No foot counts beyond the nearest edge: a point that has none does not ask all faces.
+  nearest.distance = toEdges + kAside * resolution;
   int first = 0;
   const auto isNear = [&](const VyrMathBox& box) { return box.DistanceTo(point) <= nearest.distance; };
   faces_->GetTree().Walk(isNear, [&](int i) {
@@ -51,16 +50,7 @@ VyrPerpendicularFoot VyrPerpendicularFeet::Find(const VyrMathPoint& point) const
     nearest = foot;
     first = i;
   });
-  if (!nearest.face) return {};
-  const double resolution = nearest.face->GetTolerance().GetResolution();
-  return HasEdgeWithin(point, nearest.distance - resolution) ? VyrPerpendicularFoot() : nearest;
-}
-
-bool VyrPerpendicularFeet::HasEdgeWithin(const VyrMathPoint& point, double distance) const {
-  bool isFound = false;
-  const auto isNear = [&](const VyrMathBox& box) { return !isFound && box.DistanceTo(point) < distance; };
-  edgeTree_.Walk(isNear, [&](int i) { isFound = VyrGetDistanceFrom(*edges_[i + 1], point) < distance; });
-  return isFound;
+  return nearest.face && toEdges >= nearest.distance - resolution ? nearest : VyrPerpendicularFoot();
 }
 
 std::vector<VyrPerpendicularFoot> VyrPerpendicularFeet::FindAt(const VyrMathPoint& point) const {

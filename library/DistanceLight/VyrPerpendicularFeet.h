@@ -2,12 +2,11 @@
 #include <memory>
 #include <vector>
 
-#include "VyrBoxTree.h"
 #include "VyrForward.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPoint.h"
-#include "VyrRawColl.h"
 #include "VyrSurParam.h"
+#include "WirePlaces.h"
 
 class VyrFaceTree;
 
@@ -28,9 +27,6 @@ public:
   std::vector<VyrPerpendicularFoot> FindAt(const VyrMathPoint& point) const;
 
 private:
-  bool HasEdgeWithin(const VyrMathPoint& point, double distance) const;
-
   std::shared_ptr<const VyrFaceTree> faces_;
-  VyrListPtrVyrEdge edges_;
-  VyrBoxTree edgeTree_;
+  WirePlaces edges_;
 };

@@ -4,7 +4,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathPoint.h"
 
-// A wire that is asked for its nearest place again and again.
+// A wire, or the edges of any body, that is asked for its nearest place again and again.
 class WirePlaces {
 public:
   explicit WirePlaces(const VyrTopology* wire);
