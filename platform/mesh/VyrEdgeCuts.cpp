@@ -208,7 +208,9 @@ VyrEdgeCuts::Places VyrEdgeCuts::CutForFaces(const VyrEdge* edge, const VyrEdgeC
       if (std::abs(GetTwist(surface, getUV(middle), at.d1)) * square > 8 * settings_.GetSag()) return true;
       const VyrSurParam first = getUV(from), last = getUV(to);
       const VyrSurParam between((first.GetU() + last.GetU()) / 2, (first.GetV() + last.GetV()) / 2);
-      return DistanceMinToSegment(surface.EvalPoint(between), a, b) > settings_.GetSag();
+      // Both ends on the surface, too: beside a joint the edge's own places lie apart from it, however short the piece.
+      return DistanceMinToSegment(surface.EvalPoint(between), surface.EvalPoint(first), surface.EvalPoint(last)) >
+             settings_.GetSag();
     });
   };
   return Halve(std::move(places), isTooLong);

@@ -2,6 +2,7 @@
 
 #include "BodyMeasures.h"
 #include "FactoryGuard.h"
+#include "JoinedSheets.h"
 #include "PatchBody.h"
 #include "SplitFactories.h"
 #include "SurfaceSamples.h"
@@ -34,6 +35,7 @@
 #include "VyrTessSettings.h"
 #include "VyrTopData.h"
 #include "VyrTorus.h"
+#include "WavySheets.h"
 
 namespace {
 class Tessellation : public testing::Test {
@@ -389,7 +391,8 @@ TEST_F(Tessellation, IsNoFinerThanNeeded) {
                {MakeSphere(factory_, VyrMathAxis(), 100), 0.5, VyrMathInfinite, 400, 3000},
                {aslant->GetResult(), 0.01, VyrMathInfinite, 70, 700},
                {stump->GetResult(), 0.002, VyrMathInfinite, 300, 1500},
-               {bullet, 0.1, VyrMathInfinite, 300, 1500}};
+               {bullet, 0.1, VyrMathInfinite, 300, 1500},
+               {JoinSheets(MakeWavySheets(factory_, 2, 30, 0.02), 0.05), 0.01, VyrMathInfinite, 150, 600}};
   for (const auto& [body, sag, step, least, most] : cases) {
     VyrRef<VyrIPolyMesh> mesh = VyrRef<VyrIPolyMesh>::Adopt(new VyrIPolyMesh);
     VyrTessPolyMeshVertexAttributeLayer layer;
