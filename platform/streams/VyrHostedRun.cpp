@@ -19,15 +19,13 @@ VyrHostedRun::~VyrHostedRun() {
 void VyrHostedRun::Ask() {
   if (!current_) return;
   current_->ThrowIfStopped();
-  Ask(current_->mustStop_, current_->step_, current_->total_);
+  if (current_->mustStop_) Ask(current_->mustStop_, current_->step_, current_->total_);
 }
 
 void VyrHostedRun::Ask(Question mustStop, int step, int total) {
-  if (current_) {
-    current_->step_ = step, current_->total_ = total;
-    if (!mustStop) mustStop = current_->mustStop_;
-  }
-  if (mustStop && IsWanted(mustStop, step, total)) Stop();
+  if (!mustStop) return Ask();
+  if (current_) current_->step_ = step, current_->total_ = total;
+  if (IsWanted(mustStop, step, total)) Stop();
 }
 
 bool VyrHostedRun::IsWanted(Question mustStop, int step, int total) {

@@ -14,7 +14,8 @@ public:
 
   // Throws the stop when the host wants it.
   static void Ask();
-  // The same for an operator that knows how far it has come, and perhaps its host.
+  // The same for an operator that knows how far it has come. Steps of one without a host of its own are not told: they
+  // are none of the run around it.
   static void Ask(Question mustStop, int step, int total);
   // Throws "MathInteruptedOperator_ERR_110" of the catalogue "VyrMathematics".
   [[noreturn]] static void Stop();

@@ -291,6 +291,27 @@ TEST_F(OperatorTest, ARunIsInterruptedFromOutside) {
   EXPECT_EQ(0, VyrKroRunScope::GetCurrent());
 }
 
+// One that runs within another asks, too, but its steps would lead the host back.
+TEST_F(OperatorTest, AHostIsToldTheStepsOfItsOwnRun) {
+  struct Steps : VyrExtTopOperator {
+    explicit Steps(VyrTopOperator* within) : within_(within) {}
+    int RunOperator() override {
+      for (const int step : {20, 80}) {
+        MustInterruptExecution(step);
+        if (within_) within_->Run();
+      }
+      return 0;
+    }
+    VyrTopOperator* const within_;
+  };
+  static std::vector<int> told;
+  const VyrTopData data;
+  VyrTopOperator within(factory_, &data, 1, new Steps(nullptr)), op(factory_, &data, 1, new Steps(&within));
+  op.EnableInterrupt([](int step, int) -> unsigned char { return told.push_back(step), 0; });
+  EXPECT_EQ(0, op.Run());
+  EXPECT_EQ((std::vector{20, 20, 20, 80, 80, 80}), told);
+}
+
 TEST(RibObject, DeletesWhatIsLinkedToItUnlessThatWentBefore) {
   static int alive = 0;
   struct Counted : VyrTopRibObject {

@@ -26,6 +26,7 @@ int VyrTopVoBOperator::RunOperator() {
   if (previous_) checker.SetPreviousValidBody(previous_);
   checker.SetExhaustiveCheck(options_.findsAllFaults);
   checker.SetDiagnosisMode(1);
+  checker.EnableInterrupt(GetRecord().interrupt);  // its steps are all there are
   faults_.clear();
   hasRun_ = false;
   checker.Run();
