@@ -273,8 +273,14 @@ private:
     const bool isFoundLater = isTrim_ && (closed_.AreClosed() || (closed_.IsAnyClosed() && pack.isPartedOff));
     if (!pack.isReached || needsNoSide || isFoundLater) return;
     const auto isShell = [](const VyrBody* body) { return body->GetDimension() == 2; };
-    if (op_.extrapolation_ || isByCells_ || !std::ranges::all_of(inputs_, isShell)) ThrowOpenSide();
+    if (op_.extrapolation_ || isByCells_ || !std::ranges::all_of(inputs_, isShell) || !CanEndInside(i)) ThrowOpenSide();
     endInside_ = true;
+  }
+
+  // What has no border itself, or is an unbounded plane, ends nowhere in a closed shell: there the cut has a gap.
+  bool CanEndInside(int i) {
+    return !closed_.IsClosed(i + 1) ||
+           !(closed_.AreClosed() || VyrTopBodyTools::GetInfinitePlanarBodySurface(inputs_[2 - i]));
   }
 
   // What nobody has named follows from what was named on the same body. What is common comes once at most.

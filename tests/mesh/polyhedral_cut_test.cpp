@@ -11,6 +11,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
+#include "VyrPlane.h"
 #include "VyrPolyCutOper.h"
 #include "VyrTessSettings.h"
 #include "VyrVertex.h"
@@ -264,6 +265,32 @@ TEST_F(PolyhedralCut, NearlyCoincidentBodiesAreClosedOrRefused) {
     } else {
       EXPECT_TRUE(IsClosed(trim->GetResult()));
     }
+  }
+}
+
+// Its triangles are narrower there than the resolution, and the cut has a gap: the cone came out whole on both sides.
+TEST_F(PolyhedralCut, AConeBesideItsApexIsPartedOrRefused) {
+  constexpr int kSides = 192;
+  std::vector<VyrMathPoint> points{{0, 0, 0}, {0, 0, 10}};
+  std::vector<std::vector<int>> triangles;
+  for (int i = 0; i < kSides; ++i) {
+    const double angle = Vyr2PI * (i + 0.3) / kSides;
+    const int next = 2 + (i + 1) % kSides;
+    points.emplace_back(10 * std::cos(angle), 10 * std::sin(angle), 0);
+    triangles.insert(triangles.end(), {{0, 2 + i, next}, {1, next, 2 + i}});
+  }
+  VyrBody* const cone = factory_.CreatePolyBody(points, triangles);
+  for (const double aside : {0.02, 0.05}) {
+    SCOPED_TRACE(aside);
+    VyrBody* const plane =
+        MakeSurfaceBody(factory_, factory_.CreatePlane(VyrMathPlane({aside, 0, 0}, {0, 1, 0}, {0, 0, 1})));
+    double area = 0;
+    for (const int side : {1, -1}) {
+      const std::unique_ptr<VyrPolyCutOper> split(VyrCreatePolySplitShellTopOper(&factory_, &data_, cone, plane, side));
+      if (!RunAndGetPlaceOfError(*split, "TopOpInHybOpInvalidPosition_ERR_6605"))
+        area += MeasureArea(split->GetResult());
+    }
+    EXPECT_NEAR(area / MeasureArea(cone), area > 0 ? 1 : 0, 1e-4);
   }
 }
 
