@@ -7,7 +7,8 @@
 //                        on from there (…Aiming.cpp).
 // When one way fails the other end shoots. A straight way over the planes and cylinders of the shell (StraightWay.h)
 // that is shorter takes the place of what was found. Without any line the other algorithm follows, then shots all
-// round. For a line much longer than the chord, or none, shots that turn more freely are tried, too.
+// round. For a line much longer than the chord, or none, shots that turn more freely are tried, too; on a small shell
+// wherever they would have gone elsewhere.
 // What has hit is cut at the target and lies on the shell as one wire.
 
 #include "VyrTopGeodesicPtPtCx8.h"
@@ -207,6 +208,7 @@ void VyrTopGeodesicPtPtCx8::Line::TakeShorter(Line& other) {
 VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2],
                                       double& distance) {
   constexpr double kLong = 1.15, kClose = 1e-4;
+  constexpr int kFewFaces = 12;
   Line best{{run.factory, nullptr}};
   const VyrMathPoint from = GetFirstVertex(ends[0].point)->GetMathPoint(),
                      to = GetFirstVertex(ends[1].point)->GetMathPoint();
@@ -214,9 +216,10 @@ VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGe
   const auto mayTurnFreely = [&] { return TurnsBetweenMisses(run) && !parametersGiven_ && !isPart_; };
   try {
     const bool mayMiss = Search(run, ends, chord, best);
-    // Over planes and cylinders straight ways have told the shortest line.
-    const bool mayBeLonger = best.length > kLong * chord && !RunsStraight(shell_, from, to, best.length);
-    if (mayBeLonger && mayTurnFreely()) SearchFreely(run, ends, mayMiss, best);
+    const bool leaps = wouldLeap_ && shell_->GetNbCells(2) <= kFewFaces;  // on large shells it takes too long
+    const bool mayBeLonger =
+        best.length > (leaps ? chord + run.tolerance : kLong * chord) && !RunsStraight(shell_, from, to, best.length);
+    if (mayBeLonger && mayTurnFreely()) SearchFreely(run, ends, mayMiss || leaps, best);
   } catch (const VyrTopOpInError&) {
     if (!mayTurnFreely()) throw;
     // Shots all round take long: where none has come close, others will not either. Without a path there are few.
@@ -233,9 +236,11 @@ VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGe
 
 bool VyrTopGeodesicPtPtCx8::Search(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd (&ends)[2], double chord,
                                    Line& best) {
+  wouldLeap_ = false;
   ShootAlongSection(run, ends, best);
   // A given line stays.
   const bool isHit = best.body.Get();
+  wouldLeap_ |= !isHit;
   if (isHit && parametersGiven_) return false;
   constexpr double kFar = 1.5, kFarther = 3, kVeryFar = 4;
   ShootStraight(run, ends, best, kVeryFar * chord);

@@ -293,11 +293,13 @@ std::optional<VyrGeodesicShot> VyrTopGeodesicPtPtCx8::AlgoNewton(const VyrGeodes
     const double least = (std::abs(angle) + 1) * leastTurn;
     // Beside the target it may come to rest as well.
     const double leastAside = best.distance > run.tolerance ? std::max(least, goal / length_) : least;
+    const double leap = std::clamp(getMiss(best) * drift / drift.SquareNorm(), -most, most);
     if (TurnsBetweenMisses(run)) {
       turn = FindTurn({angle, getMiss(best)}, beside, length_, least, leastAside);
       if (turn == 0) break;
+      wouldLeap_ |= leap / turn < 0.5 || leap / turn > 2;
     } else {
-      turn = std::clamp(getMiss(best) * drift / drift.SquareNorm(), -most, most);
+      turn = leap;
       if (std::abs(turn) <= leastAside) break;
     }
   }

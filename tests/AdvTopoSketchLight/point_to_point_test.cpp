@@ -198,6 +198,16 @@ TEST_F(PointToPointGeodesics, RunTheSameWayRoundARingThereAndBack) {
   }
 }
 
+// Shots that are turned little by little end in a line of 30.62. The length is that of a chain of points pulled tight.
+TEST_F(PointToPointGeodesics, AreTheShortestOneRoundAThinRing) {
+  VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, VyrMathAxis(), 10, 2)));
+  const auto at = [](double round, double across) {
+    const double u = round * VyrPI / 180, v = across * VyrPI / 180, radius = 10 + 2 * std::cos(v);
+    return VyrMathPoint(radius * std::cos(u), radius * std::sin(u), 2 * std::sin(v));
+  };
+  EXPECT_NEAR(Join(ring, at(40, 90), at(210, 250)), 25.497, 0.005);
+}
+
 TEST_F(PointToPointGeodesics, AreTheShortestWayOverFreeForms) {
   const auto saddle = [](double x, double y) { return (x * x - y * y) / 20; };
   VyrBody* const sheet = Keep(MakeSaddle(*factory_, 10, 10));
