@@ -279,6 +279,17 @@ TEST_F(GeodesicParallel, OfACircleVanishes) {
   EXPECT_FALSE(Offset(Keep(project->GetResult()), sheet, 2.92410513028, 1));
 }
 
+// They are given as drawn. The line of the one runs within the distance of the other.
+TEST_F(GeodesicParallel, KeepsItsDistanceFromAllWires) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {40, 0, 0}, {0, 40, 0}));
+  VyrBody* const wires = Keep(factory_->CreateBody());
+  for (const double x : {33, 22})
+    wires->AddDomain(Keep(MakePolyline(*factory_, {{x, 0, 0}, {x, 40, 0}}))->GetDomain(1), 3);
+  VyrBody* const result = Offset(wires, sheet, 12, 1);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureLength(result), 40, 1e-3);
+}
+
 // Down the walls of a narrow block ways from a short line cross one another: all that they reach is nearer to its ends.
 TEST_F(GeodesicParallel, LeavesNothingWhereAllIsNearer) {
   VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-9, -7, -40}, 18, 14, 40)));

@@ -1,5 +1,6 @@
 #include "VyrTopParallelCx11Light.h"
 
+#include "LayDownForParallel.h"
 #include "NewTopoProtectedUtilities.h"
 #include "OffsetBand.h"
 #include "SaveForDebug.h"
@@ -23,6 +24,7 @@
 #include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
+#include "WireBodies.h"
 
 namespace {
 
@@ -38,11 +40,22 @@ void AddDomains(const VyrBody* from, VyrBody* into) {
   for (VyrDomain* const domain : VyrDomainsOf(from)) into->AddDomain(domain, 3);
 }
 
-std::vector<OffsetBand> FindBands(VyrExtrapolParallelTool& tool, const std::vector<WireParallel>& parallels) {
+// Ways along the shell start from the wires as they lie there: those that are new become the given list's.
+std::vector<OffsetBand> FindBands(VyrExtrapolParallelTool& tool, const std::vector<WireParallel>& parallels,
+                                  VyrTopData& data, double layDownTolerance, WireBodies& laid) {
   std::vector<OffsetBand> bands;
   const std::optional<double> width = OffsetBand::FindWidth(tool);
+  VyrDistanceTool* distanceTool = nullptr;
+  VyrBody* support = nullptr;
+  tool.GetDistanceTool(distanceTool);
+  tool.GetSupport(support);
   for (const WireParallel& one : parallels) {
-    if (width) bands.emplace_back(tool, one.wire->Get(), nullptr, *width);
+    if (!width) break;
+    VyrBody *const given = one.wire->Get(), *wire = given;
+    if (!distanceTool->MeasuresInSpace())
+      LayDownForParallel(laid.factory, &data, given, support, wire, layDownTolerance, 0);
+    if (wire != given) laid.bodies.push_back(wire);
+    bands.emplace_back(tool, wire, nullptr, *width);
   }
   return bands;
 }
@@ -50,8 +63,9 @@ std::vector<OffsetBand> FindBands(VyrExtrapolParallelTool& tool, const std::vect
 // Cuts the wires' parallels against one another. Null when nothing is left.
 VyrBody* Relimit(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* support,
                  VyrExtrapolParallelTool& tool, short side, const std::vector<WireParallel>& parallels,
-                 VyrKroJournalList* journal) {
+                 double layDownTolerance, VyrKroJournalList* journal) {
   VyrTopData silent(configuration);
+  WireBodies laid(factory);
   const std::unique_ptr<VyrParallelRelimitOpe> relimitation(
       VyrCreateParallelRelimitOpe(factory, &silent, support, side));
   VyrListPtrVyrGeometry saved{support};
@@ -64,7 +78,7 @@ VyrBody* Relimit(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration
   }
   SaveForDebug("ParallelRelimitOpe_Cx11", saved);
   relimitation->SetReporting(journal != nullptr);
-  relimitation->SetBands(FindBands(tool, parallels));
+  relimitation->SetBands(FindBands(tool, parallels, silent, layDownTolerance, laid));
   relimitation->Run();
   const auto own = VyrRef<VyrKroJournalList>::Adopt(journal ? new VyrKroJournalList(configuration) : nullptr);
   const VyrScratch<VyrBody> cut(factory, relimitation->GetResult(own.get()));
@@ -173,8 +187,9 @@ int VyrTopParallelCx11Light::RunExactOperator() {
   if (nbDomains) {
     VyrUnfinishedBody wires(factory);
     if (count > 1 && !options_.noTrim) {
-      const VyrScratch<VyrBody> cut(factory, Relimit(factory, configuration, support_, *extrapolationTool_,
-                                                     distanceTool_->GetSide(), parallels, journal));
+      const VyrScratch<VyrBody> cut(
+          factory, Relimit(factory, configuration, support_, *extrapolationTool_, distanceTool_->GetSide(), parallels,
+                           options_.layDownTolerance, journal));
       AddDomains(cut.Get(), wires.Get());
     } else {
       for (const WireParallel& one : parallels) AddDomains(one.result->Get(), wires.Get());
