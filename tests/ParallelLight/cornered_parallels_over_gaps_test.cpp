@@ -116,6 +116,26 @@ TEST_F(CorneredParallels, RoundAMissingPanel) {
   }
 }
 
+// The line beside the outline of a panel ends at the gap to a third one, on which the arc about the corner lies.
+TEST_F(CorneredParallels, GoOnBehindTheGapWhereTheyEnd) {
+  constexpr double kSize = 50, kStep = kSize + 0.004, kDistance = 20;
+  VyrListPtrVyrBody panels;
+  for (const VyrMathPoint& corner :
+       {VyrMathPoint(kStep, 0, 0), VyrMathPoint(kStep, kStep, 0), VyrMathPoint(0, kStep, 0)})
+    panels.Append(Keep(MakeSheet(*factory_, corner, {kSize, 0, 0}, {0, kSize, 0})));
+  VyrBody* const shell = Join(panels, 0.01);
+  const double places[2] = {0, 1}, distances[2] = {kDistance, kDistance};
+  VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, distances));
+  const std::unique_ptr<VyrDistanceTool> distance(VyrCreateTopEuclidianDistanceTool(factory_, &data_, -1, law));
+  const std::unique_ptr<VyrExtrapolParallelTool> tool(
+      CreateExtrapolParallelTool(factory_, &data_, distance.get(), shell, VyrExtrapolCorner));
+  const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(tool.get(), GetBorder(panels[1])));
+  const VyrBody* const result = Run(*op, shell, nullptr);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(result), kSize + kDistance * VyrPI / 2, 0.01);
+}
+
 // The second line runs nearly along the gap: the guide jumps over it for 0.4 and more.
 TEST_F(CorneredParallels, GoOnToACornerInAGap) {
   constexpr double kGap = 0.02, kDistance = 0.3;

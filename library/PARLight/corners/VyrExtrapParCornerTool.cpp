@@ -267,6 +267,7 @@ VyrBody* VyrExtrapParCornerTool::ExtendToBorder(VyrBody** guides, VyrLaw** mappi
                       VyrGetGapUnder(ends[0].vertex, GetSupport())};
   VyrScratch<VyrBody> arcs[2] = {{factory, nullptr}, {factory, nullptr}};
   arcs[side].Replace(CutArcAtBorder(circle, limit.Get(), side, journal));
+  if (!arcs[side].Get()) arcs[side].Replace(CutArcBeyondGap(circle, limit.Get(), side, journal));
   // Without a border it ends where the one that comes to meet it has passed.
   if (!arcs[side].Get()) arcs[side].Replace(CutQuarter(circle, limit.Get(), side, journal));
   const std::optional<Turn> turn = MeasureTurn(circle, ends[0].tangent, ends[1].tangent);
@@ -592,10 +593,28 @@ VyrBody* VyrExtrapParCornerTool::MakeCircle(const Circle& circle, VyrBody* place
   return op->GetResult(journal);
 }
 
-VyrBody* VyrExtrapParCornerTool::CutArcAtBorder(const Circle& circle, VyrBody* limit, int side,
-                                                VyrKroJournalList* journal) {
+VyrBody* VyrExtrapParCornerTool::CutArcBeyondGap(const Circle& circle, VyrBody* limit, int side,
+                                                 VyrKroJournalList* journal) {
+  constexpr double kBeyond = 10;  // in gaps
   VyrTopData silent(GetData().GetSoftwareConfiguration());
-  const VyrScratch<VyrBody> whole(GetFactory(), CutArcThrough(circle, limit, journal));
+  VyrVertex* const end = GetJunctionVertex(limit, 0);
+  const double gap = VyrGetGapUnder(end, GetSupport());
+  const bool isAsked = VyrIsAtLevel(silent.GetSoftwareConfiguration(), VyrNewestKroLevel);
+  if (!isAsked || gap <= GetFactory()->GetResolution()) return nullptr;
+  VyrMathVector normal = EvalShellNormal(GetFactory(), &silent, GetSupport(), end);
+  normal.Normalize();
+  const VyrMathPoint centre = GetJunctionVertex(circle.centre, 0)->GetMathPoint();
+  const VyrMathVector out = end->GetMathPoint() - centre;
+  const double turn = ((side == 0) != circle.runsBack ? kBeyond : -kBeyond) * gap / circle.radius;
+  const VyrScratch<VyrBody> place(
+      GetFactory(), MakeBodyAt(GetFactory(), centre + out * std::cos(turn) + (normal ^ out) * std::sin(turn), &silent));
+  return CutArcAtBorder(circle, limit, side, journal, place.Get());
+}
+
+VyrBody* VyrExtrapParCornerTool::CutArcAtBorder(const Circle& circle, VyrBody* limit, int side,
+                                                VyrKroJournalList* journal, VyrBody* place) {
+  VyrTopData silent(GetData().GetSoftwareConfiguration());
+  const VyrScratch<VyrBody> whole(GetFactory(), CutArcThrough(circle, place ? place : limit, journal));
   if (!whole.Get()) return nullptr;
   const bool isBehind = (side == 0) != circle.runsBack;
   try {
