@@ -44,6 +44,7 @@ private:
   struct Part : Piece {
     int joints[2];
     bool isFree[2] = {false, false};  // at an end of the front, or at a border
+    bool isTorn[2] = {false, false};  // where it breaks off inside the shell, beside a wire that runs along a border
     bool isTurned = false;            // beyond a centre of curvature, where shorter strings come too
     bool isHidden = false;            // behind a hole, over which its strings lead
   };
@@ -53,6 +54,10 @@ private:
   };
   class PartFinder;
   void FindParts();
+  struct End {
+    bool isFree = false, isTorn = false;
+  };
+  End JudgeEnd(const ShellFront::String& string, const ShellFront::String& next) const;
   void CloseRing();
   static void MarkTurned(Part& part);
   VyrTraceNode MoveTo(const VyrMathPoint& place, int face, VyrTraceNode node) const;

@@ -49,7 +49,8 @@ public:
     double t;       // in the family
     Link link;      // to the one before
     VyrTraceNode end;
-    int face = -1;  // where it ends
+    int face = -1;              // where it ends
+    bool isPastBorder = false;  // none leaves the edges of the wire before it: the shell ends there
   };
   const std::vector<String>& GetStrings() const { return strings_; }
 
@@ -158,4 +159,5 @@ private:
   int nbBeforeWire_ = 0, nbWithWire_ = 0;  // families
   int nesting_ = 0;                        // of obstacles
   bool isOfOpenWire_ = false, isClosed_ = false, isRounded_ = false, goesRoundHoles_ = false;
+  bool isPastBorder_ = false;  // so is the next string
 };

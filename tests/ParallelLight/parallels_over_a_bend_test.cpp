@@ -125,6 +125,52 @@ TEST_F(GeodesicParallel, EndsBehindWindowsAndNotches) {
   }
 }
 
+// Where the wire runs along the border no way leaves it: the line leads from border to border.
+TEST_F(GeodesicParallel, OfAFieldAtTheBorderEndsBehindWindows) {
+  constexpr double kSize = 100, kRadius = 200, kDistance = 15;
+  using Places = std::vector<VyrSurParam>;
+  const Places whole{{0, 0}, {kSize, 0}, {kSize, kSize}, {0, kSize}};
+  const struct {
+    const char* what;
+    Places outline, field, windows[2];
+    double length;
+  } cases[] = {{"a field",
+                whole,
+                {{30, 0}, {70, 0}, {70, 40}, {30, 40}},
+                {{{48, 45}, {48, 50}, {52, 50}, {52, 45}}, {{20, 18}, {20, 22}, {25, 22}, {25, 18}}},
+                3 * 40 + kDistance * VyrPI - 4 - 4},
+               {"a strip",
+                whole,
+                {{0, 0}, {kSize, 0}, {kSize, 50}, {0, 50}},
+                {{{62, 55}, {62, 60}, {68, 60}, {68, 55}}, {{20, 55}, {20, 60}, {26, 60}, {26, 55}}},
+                kSize - 6 - 6},
+               {"an arm of the shell",
+                {{50, 0}, {kSize, 0}, {kSize, kSize}, {0, kSize}, {0, 50}, {50, 50}},
+                {{50, 0}, {kSize, 0}, {kSize, 50}, {50, 50}},
+                {{{60, 55}, {60, 60}, {64, 60}, {64, 55}}, {{80, 55}, {80, 60}, {84, 60}, {84, 55}}},
+                50 + kDistance * VyrPI / 2 - 4 - 4}};
+  VyrSurface* const surfaces[] = {
+      factory_->CreatePlane(VyrMathPlane(VyrMathO)),
+      factory_->CreateCylinder(VyrMathAxis({0, 0, -kRadius}, {0, 0, 1}, {1, 0, 0}, {0, 1, 0}), kRadius, 0,
+                               kSize / kRadius, 0, kSize)};
+  for (VyrSurface* const surface : surfaces) {
+    for (const auto& one : cases) {
+      SCOPED_TRACE(testing::Message() << one.what << (surface == surfaces[0] ? ", flat" : ", bent"));
+      PatchBody parts(*factory_);
+      parts.AddFace(surface, {parts.MakePolygon(surface, one.outline), parts.MakePolygon(surface, one.windows[0]),
+                              parts.MakePolygon(surface, one.windows[1])});
+      VyrListPtrVyrCurve sides;
+      for (std::size_t i = 0; i < 4; ++i)
+        sides.Append(factory_->CreatePLine(surface, one.field[i], one.field[(i + 1) % 4]));
+      VyrBody* const guide = Keep(MakeWireBody(*factory_, sides));
+      const VyrBody* const result = Offset(guide, Keep(parts.MakeShell()), kDistance, -1, VyrExtrapolCorner);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 3);
+      EXPECT_NEAR(MeasureLength(result), one.length, 1e-2);
+    }
+  }
+}
+
 // The way square to the line would come over the window in front of the corner, the one from the corner does not.
 TEST_F(GeodesicParallel, KeepsSharpTipsThatOnlyTheirCornerSees) {
   constexpr double kSize = 50, kRadius = 20, kLeg = 12, kDistance = 10, kTurn = 1.8;

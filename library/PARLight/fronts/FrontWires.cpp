@@ -308,16 +308,19 @@ FrontWires::~FrontWires() = default;
 // neighbours meet there.
 class FrontWires::PartFinder {
 public:
-  PartFinder(FrontWires& owner, const std::vector<ShellFront::String>& strings, bool isFreeAtStart)
+  PartFinder(FrontWires& owner, const std::vector<ShellFront::String>& strings, End start)
       : owner_(owner), strings_(strings) {
-    Begin(owner_.joints_++, isFreeAtStart);
+    Begin(owner_.joints_++, start);
   }
 
   void Add(std::size_t i) {
     const ShellFront::String& string = strings_[i];
     if (i > 0 && string.link != ShellFront::kSmooth) {
-      // Only a border ends the front.
-      Finish(string.link != ShellFront::kBroken, EndsOnBorder(string.ray) || EndsOnBorder(strings_[i - 1].ray));
+      if (string.link != ShellFront::kBroken) {
+        Finish(true);
+      } else {
+        Finish(false, owner_.JudgeEnd(strings_[i - 1], string), owner_.JudgeEnd(string, strings_[i - 1]));
+      }
       way_ = 0;
     }
     if (!string.ray.isWhole || (!part_.nodes.empty() && !GoesOn(i))) return;
@@ -332,29 +335,31 @@ public:
     }
   }
 
-  void Finish(bool goesOn, bool isFree) {
+  // Where the front does not go on, both the end there and the start of the next part are judged.
+  void Finish(bool goesOn, End end = {}, End next = {}) {
     std::vector<Part>& parts = owner_.parts_;
     int joint = part_.joints[0];
     if (part_.nodes.size() > 1 && MeasureLength(part_.nodes) > owner_.resolution_) {
       part_.joints[1] = joint = owner_.joints_++;
-      part_.isFree[1] = !goesOn && isFree;
       parts.push_back(part_);
-    } else if (!goesOn && isFree && !parts.empty() && parts.back().joints[1] == joint) {
-      parts.back().isFree[1] = true;
     }
-    const bool wasFree = part_.isFree[0] && joint == part_.joints[0];
+    if (!goesOn && !parts.empty() && parts.back().joints[1] == joint) {
+      parts.back().isFree[1] = end.isFree;
+      parts.back().isTorn[1] = end.isTorn;
+    }
     if (goesOn) {
-      Begin(joint, wasFree);
+      Begin(joint, joint == part_.joints[0] ? End{part_.isFree[0], part_.isTorn[0]} : End());
     } else {
-      Begin(owner_.joints_++, isFree);
+      Begin(owner_.joints_++, next);
     }
   }
 
 private:
-  void Begin(int joint, bool isFree) {
+  void Begin(int joint, End start) {
     part_ = Part();
     part_.joints[0] = joint;
-    part_.isFree[0] = isFree;
+    part_.isFree[0] = start.isFree;
+    part_.isTorn[0] = start.isTorn;
   }
 
   // Whether the end of this string is another node. Where it turns back, a part begins before it.
@@ -368,7 +373,7 @@ private:
     const int now = move * (end.tangent + before.tangent) < 0 ? -1 : 1;
     if (way_ && now != way_) {
       const VyrTraceNode turn = part_.nodes.back();
-      Finish(true, false);
+      Finish(true);
       part_.nodes = {turn};
     }
     way_ = now;
@@ -382,19 +387,31 @@ private:
   int way_ = 0;  // in which the ends move along the front; 0 when none has yet
 };
 
+// Of the front with the string, where the next one does not go on. Only a border ends it: that lies between the two, or
+// the string runs along it, as beside a wire that does so.
+FrontWires::End FrontWires::JudgeEnd(const ShellFront::String& string, const ShellFront::String& next) const {
+  if (!string.ray.isWhole || !next.ray.isWhole) return {EndsOnBorder(string.ray) || EndsOnBorder(next.ray)};
+  if (!string.isPastBorder && !next.isPastBorder) return {};
+  const auto isBorderAhead = [&](const VyrMathVector& way) {
+    return EndsOnBorder(front_.GetRays().Shoot({string.face, GetUV(string.end), way, resolution_}));
+  };
+  const bool isFree = isBorderAhead(string.end.tangent) || isBorderAhead(-string.end.tangent);
+  return {isFree, !isFree};
+}
+
 void FrontWires::FindParts() {
+  const auto follow = [&](const std::vector<ShellFront::String>& some, End start, End end) {
+    PartFinder finder(*this, some, start);
+    for (std::size_t i = 0; i < some.size(); ++i) finder.Add(i);
+    finder.Finish(false, end);
+  };
   const std::vector<ShellFront::String>& strings = front_.GetStrings();
   // That of a closed wire is whole, or parted where strings end on a border.
-  const bool isFreeAtEnds = front_.IsOfOpenWire() || strings.size() < 2 || EndsOnBorder(strings.back().ray) ||
-                            EndsOnBorder(strings[strings.size() - 2].ray);
-  const auto follow = [&](const std::vector<ShellFront::String>& some, bool isFree) {
-    PartFinder finder(*this, some, isFree);
-    for (std::size_t i = 0; i < some.size(); ++i) finder.Add(i);
-    finder.Finish(false, isFree);
-  };
-  follow(strings, isFreeAtEnds);
+  const bool isOpen = front_.IsOfOpenWire() || strings.size() < 2;
+  follow(strings, isOpen ? End{true} : JudgeEnd(strings.front(), strings.back()),
+         isOpen ? End{true} : JudgeEnd(strings.back(), strings.front()));
   if (front_.IsClosed() && !parts_.empty()) CloseRing();
-  for (const std::vector<ShellFront::String>& some : front_.GetStringsRoundHoles()) follow(some, true);
+  for (const std::vector<ShellFront::String>& some : front_.GetStringsRoundHoles()) follow(some, {true}, {true});
   for (Part& one : parts_) MarkTurned(one);
 }
 
@@ -404,7 +421,7 @@ void FrontWires::CloseRing() {
   for (Part& part : parts_) {
     if (part.joints[1] == joint) part.joints[1] = first.joints[0];
   }
-  first.isFree[0] = last.isFree[1] = false;
+  first.isFree[0] = last.isFree[1] = first.isTorn[0] = last.isTorn[1] = false;
 }
 
 void FrontWires::MarkTurned(Part& part) {
@@ -518,6 +535,8 @@ void FrontWires::SplitPart(const Part& whole, std::vector<Cut> cuts, std::vector
     part.joints[0] = from.joint, part.joints[1] = to.joint;
     part.isFree[0] = whole.isFree[0] && k == 0;
     part.isFree[1] = whole.isFree[1] && k + 1 == cuts.size();
+    part.isTorn[0] = whole.isTorn[0] && k == 0;
+    part.isTorn[1] = whole.isTorn[1] && k + 1 == cuts.size();
     part.nodes = {EvalBetween(front_.GetRays(), whole.face, whole.nodes, from.at)};
     for (int n = static_cast<int>(from.at) + 1; n < to.at; ++n) part.nodes.push_back(whole.nodes[n]);
     part.nodes.push_back(EvalBetween(front_.GetRays(), whole.face, whole.nodes, to.at));
@@ -631,8 +650,12 @@ std::vector<FrontWires::Part> FrontWires::TakeLeft() {
   });
   JoinOnEdges(kept);
   if (gap_ > 0) JoinInGaps(kept);
-  // Ends beyond a crossing at a flat angle lie hardly deeper than the front.
-  DropLoose(kept, [](const Part&) { return true; });
+  // Ends beyond a crossing at a flat angle lie hardly deeper than the front. What is torn off is no whole line.
+  const Ends ends(kept, joints_);
+  DropLoose(kept, [&](const Part& part) {
+    const bool isTorn = (part.isTorn[0] && ends.IsLoose(part, 0)) || (part.isTorn[1] && ends.IsLoose(part, 1));
+    return !isTorn || MeasureLength(part.nodes) <= GetJump();
+  });
   return kept;
 }
 

@@ -163,14 +163,16 @@ struct Corner {
         fan(shell->GetFactory(), shell, vertex, -arriving, -side, FindCarriers(edges[0], shell)[1]) {
     const double found = fan.FindAngle(leaving, FindCarriers(edges[1], shell)[1]);
     if (found >= 0) turn = found - VyrPI;
+    endsAtBorder = found < 0;
   }
 
   VyrEdge* edges[2] = {nullptr, nullptr};
   VyrMathPoint places[2];
   VyrVertex* vertex;
   VyrMathVector arriving, leaving;
-  GeodesicFan fan;  // from the way back to the way on, on that side
-  double turn = 0;  // away from that side, as the shell goes there
+  GeodesicFan fan;            // from the way back to the way on, on that side
+  double turn = 0;            // away from that side, as the shell goes there
+  bool endsAtBorder = false;  // so does the shell there, before it comes to the way on
 
   // Where the wire goes on straight over a gap, it may end far from where it begins behind that.
   double MeasureLeap() const {
@@ -302,16 +304,23 @@ void ShellFront::FollowWire(const VyrWire& wire) {
     if (i < count || wire.IsClosed()) TurnCorner(wire, i);
   }
   if (wire.IsClosed() && !strings_.empty()) {
-    // Back at the first string.
-    Join(String(strings_.front()));
-    isClosed_ = strings_.back().link != kBroken;
+    strings_.front().isPastBorder |= isPastBorder_;
+    // Back at the first string. Where all edges but one run along a border, the front leads from there to there.
+    const double apart = strings_.back().end.point.DistanceTo(strings_.front().end.point);
+    if (count == 1 || strings_.back().family != strings_.front().family || apart <= 3 * resolution_ + 2 * gap_) {
+      Join(String(strings_.front()));
+      isClosed_ = strings_.back().link != kBroken;
+      if (!isClosed_) strings_.pop_back();
+    }
   }
+  isPastBorder_ = false;
   nbWithWire_ = static_cast<int>(origins_.size());
   if (isOfOpenWire_) TurnEnd(wire, false);
 }
 
 void ShellFront::FollowEdge(const VyrWire& wire, int position) {
   const Leaving leaving(rays_, shell_, wire, position, side_, distance_);
+  isPastBorder_ |= !leaving.start;
   if (!leaving.start) return;
   constexpr int kLeast = 8, kMost = 200;
   const int count = std::clamp(static_cast<int>(10 * leaving.length / distance_), kLeast, kMost);
@@ -354,23 +363,42 @@ std::vector<ShellRays::Start> ShellFront::LeaveWire(const ShellRays& rays, VyrBo
 
 void ShellFront::TurnCorner(const VyrWire& wire, int position) {
   const Corner corner(shell_, wire, position, side_);
-  const double turn = corner.turn;
   jump_ = corner.MeasureLeap();
+  const GeodesicFan* fan = &corner.fan;
+  double turn = corner.turn;
+  // Where the shell ends on the way, the wire turns as it does in space, and strings leave beside one of its edges.
+  std::optional<GeodesicFan> fromNext;
+  if (corner.endsAtBorder) {
+    if (!fan->GetRay(VyrPI / 2).face) {
+      fromNext.emplace(shell_->GetFactory(), shell_, corner.vertex, corner.leaving, side_,
+                       FindCarriers(corner.edges[1], shell_)[1]);
+      fan = &*fromNext;
+    }
+    const GeodesicFan::Ray aside = fan->GetRay(VyrPI / 2);
+    const VyrMathVector other = fromNext ? -corner.arriving : corner.leaving;
+    turn = aside.face && aside.direction * other < 0 ? corner.arriving.GetAngleTo(corner.leaving) : 0;
+  }
   if (turn < kStraight) return;
   const bool isSharp = isSharp_ && !LiesOnRoundEdge(corner.vertex, shell_);
   if (isSharp && !HasTip(turn)) return;
   // A tip that stands out by less than the resolution is as good as an arc.
   isRounded_ |= isSharp_ && !isSharp && std::cos(turn / 2) * (distance_ + resolution_) < distance_;
-  const double low = VyrPI / 2, high = low + turn, middle = low + turn / 2;
-  const LeavingCorner leaving(rays_, corner.fan, firstTurn_, resolution_);
+  const double low = VyrPI / 2, middle = low + turn / 2;
+  double high = low + turn;
+  if (corner.endsAtBorder && fan->GetReach() < high - firstTurn_) {
+    if (isSharp || fan->GetReach() - low < 2 * firstTurn_) return;
+    high = fan->GetReach();
+  }
+  const LeavingCorner leaving(rays_, *fan, firstTurn_, resolution_);
   const auto start = [&](double t) {
     return leaving.Make(t, isSharp ? distance_ / std::cos(t < middle ? t - low : high - t) : distance_);
   };
   const int count = 4 + static_cast<int>(10 * turn);
   origin_ = {corner.edges[0], corner.edges[1]};
-  if (!isSharp) return Follow({start, low, high, distance_, count, 0, firstTurn_});
-  Follow({start, low, middle, distance_, count, 0, firstTurn_, 1});
-  Follow({start, middle, high, distance_, count, 0, firstTurn_, -1});
+  const double from = fromNext ? high : low, to = fromNext ? low : high;
+  if (!isSharp) return Follow({start, from, to, distance_, count, 0, firstTurn_});
+  Follow({start, from, middle, distance_, count, 0, firstTurn_, 1});
+  Follow({start, middle, to, distance_, count, 0, firstTurn_, -1});
 }
 
 // Half a turn about the end, up to where the front of the wire begins or from there on.
@@ -444,8 +472,9 @@ void ShellFront::Follow(Family family) {
   const double low = findEnd(family.low, family.high), high = findEnd(family.high, family.low);
   for (int i = 0; i <= family.count; ++i) {
     const double place = i == 0 || i == family.count ? i : i + kUneven;
-    const String next = Make(family, low + (high - low) * place / family.count);
+    String next = Make(family, low + (high - low) * place / family.count);
     if (i == 0) {
+      next.isPastBorder = std::exchange(isPastBorder_, false);
       Join(next);
     } else {
       Refine(family, next);
