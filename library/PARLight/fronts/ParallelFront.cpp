@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <map>
+#include <numeric>
 #include <set>
 
 #include "FrontWires.h"
@@ -155,8 +156,12 @@ void ReportOrigins(const VyrBody* wire, const FrontWires::Chain& chain, const Sh
       }
       return least;
     };
-    const std::vector<int> near = tree.Find({place, place}, wire->GetFactory()->GetResolution());
-    if (near.empty()) continue;
+    std::vector<int> near = tree.Find({place, place}, wire->GetFactory()->GetResolution());
+    if (near.empty()) {
+      // It leads over a gap between two of them.
+      near.resize(chain.pieces.size());
+      std::iota(near.begin(), near.end(), 0);
+    }
     const int family = chain.pieces[*std::ranges::min_element(near, {}, measure)].family;
     VyrListPtrVyrGeometry parents;
     for (VyrEdge* const origin : front.GetOrigins(family)) parents.Append(origin);
