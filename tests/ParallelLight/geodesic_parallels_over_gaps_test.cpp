@@ -21,6 +21,15 @@
 
 namespace {
 
+// What comes from the one leg of a narrow U lies beyond the other one, and nearer to that.
+TEST_F(GeodesicParallel, LeavesNothingBeyondANarrowU) {
+  const VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {100, 0, 0}, {0, 60, 0})),
+                                 Keep(MakeSheet(*factory_, {0, 60.02, 0}, {100, 0, 0}, {0, 40, 0}))};
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{100, 85, 0}, {94, 85, 0}, {94, 70, 0}, {100, 70, 0}}));
+  EXPECT_FALSE(Offset(guide, Join(sheets, 0.1), 33, 1));
+  EXPECT_FALSE(Offset(guide, Join(sheets, 0.1), 33, 1, VyrExtrapolCorner));
+}
+
 // At each gap the lines from the guide cross it at the flat angle of its lean.
 TEST_F(GeodesicParallel, StaysWholeOverGapsThatItsLinesCrossAtAFlatAngle) {
   const VyrMathVector strays[] = {{0.001, -0.002, 0.003}, {0.004, 0.001, 0}, {-0.002, 0.003, 0.002}, {0.002, 0.002, 0}};

@@ -211,6 +211,22 @@ bool RunsAlongFront(const VyrBody& wires, const ShellFront& front, const std::ve
   });
 }
 
+// Straight ways tell that all of a line is nearer to the wire, as one beyond the other leg of a narrow U.
+bool IsNearerInPlane(const VyrBody& line, const VyrWire& guide, const ShellRays& rays, double least, double margin) {
+  const WirePlaces places(&guide);
+  return std::ranges::all_of(VyrCellsOf<VyrEdge>(&line), [&](const VyrEdge* edge) {
+    VyrCrvParam middle;
+    middle.SetParam(0.5, edge->GetLimits());
+    const WirePlaces::Way way = places.FindWay(edge->GetCurve()->EvalPoint(middle));
+    if (way.length >= least || way.length <= margin) return way.length < least;
+    const VyrMathVector ahead = (way.to - way.from) * (1 / way.length);
+    return std::ranges::any_of(rays.FindFacesAt(way.from), [&](int face) {
+      const ShellRays::Ray ray = rays.Shoot({face, rays.FindParam(face, way.from), ahead, way.length - margin});
+      return ray.isWhole && !rays.FindWayOut(ray);
+    });
+  });
+}
+
 std::vector<VyrMathPoint> GetPlaces(const std::vector<ShellFront::WireCorner>& corners, bool onlyOnRoundEdges) {
   std::vector<VyrMathPoint> places;
   for (const ShellFront::WireCorner& corner : corners) {
@@ -250,11 +266,11 @@ bool TakeChains(VyrParallelRun& run, const ShellRays& rays, const std::vector<Fr
 
 // A line that crosses the wire is nearer to it all along.
 bool TakeFront(VyrParallelRun& run, const ShellFront& front, const std::vector<FrontWires::Chain>& chains,
-               const Test& crossesWire, const Test& areSound = {}) {
+               const Test& isNearer, const Test& areSound = {}) {
   return TakeChains(
       run, front.GetRays(), chains,
       [&](const VyrBody* line, const FrontWires::Chain& chain, VyrKroJournalList& journal) {
-        if (front.IsOfOpenWire() && crossesWire(*line)) return false;
+        if (front.IsOfOpenWire() && isNearer(*line)) return false;
         ReportOrigins(line, chain, front, journal);
         return true;
       },
@@ -448,8 +464,12 @@ bool TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
     if (!SpanFront(run, *guide, onlyOverFolds) || (onlyOverFolds && !TellsAllOverFolds(run, *guide))) return false;
     const ShellFront& front = run.front->front;
     const ShellRays& rays = front.GetRays();
-    const auto crossesWire = [&](const VyrBody& line) { return CrossesWorkingWire(run, line.GetDomain(1)); };
     FrontWires left(run.support, front, distance);
+    const bool isFlat = VyrIsShellOnOnePlane(run.support);
+    const auto isNearer = [&](const VyrBody& line) {
+      return CrossesWorkingWire(run, line.GetDomain(1)) ||
+             (isFlat && IsNearerInPlane(line, *guide, rays, distance - left.GetSlack(), left.GetSlack()));
+    };
     std::vector<FrontWires::Chain> chains = left.Find();
     if ((onlyOverFolds || run.isSwept) && left.IsAllSwept()) {
       if (run.relimited) run.factory->Remove(run.relimited);
@@ -470,7 +490,7 @@ bool TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
     const auto areSound = [&](const VyrBody& wires) {
       return !guide->IsClosed() || front.GoesRoundHoles() || VyrCountEndsInside(&wires, run.support) == 0;
     };
-    return TakeFront(run, front, chains, crossesWire, areSound);
+    return TakeFront(run, front, chains, isNearer, areSound);
   } catch (const VyrError& error) {
     VyrRemoveLocated(error);
     return false;
