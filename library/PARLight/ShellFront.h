@@ -106,9 +106,9 @@ private:
   void Follow(Family family);
   String Make(const Family& family, double t) const;
   VyrMathVector EvalSlantedTangent(const Family& family, double t, const String& string) const;
-  void Refine(const Family& family, const String& to);
+  void Refine(const Family& family, const String& to, int nbGuesses = 0);
   // Where, as the family counts, a string would touch the corner of a hole that parts these two; nothing for none.
-  std::optional<double> FindCornerBetween(const String& from, const String& to) const;
+  std::optional<double> FindCornerBetween(const Family& family, const String& from, const String& to) const;
   void DropLostBefore(const String& to);
   void Join(String to);
   VyrMathPoint FindPlace(const String& string, double length) const;

@@ -11,6 +11,8 @@
 #include "VyrCylinder.h"
 #include "VyrDomainsOf.h"
 #include "VyrLine.h"
+#include "VyrMathConstants.h"
+#include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
 
@@ -219,6 +221,24 @@ TEST_F(GeodesicParallel, GoesOnWhereOnlyAWayOverAWindowIsShorter) {
     ASSERT_TRUE(result);
     EXPECT_NEAR(MeasureLength(result), (50 - 12) * scale, 1e-2);
   }
+}
+
+// A window of two round holes that have run together: ways round it leave an arc before they come to its corners.
+TEST_F(GeodesicParallel, PassesAKeyhole) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  constexpr double kRadius = 5, kOther = 13, kApart = 11, kSize = 100;
+  const double middle = (kApart * kApart + kRadius * kRadius - kOther * kOther) / (2 * kApart);
+  const double angle = std::acos(middle / kRadius), other = std::acos((kApart - middle) / kOther);
+  const PatchBody::Loop window{
+      {factory_->CreatePCircle(plane, {50 + kApart, 50}, kOther, VyrPI + other, 3 * VyrPI - other), -1},
+      {factory_->CreatePCircle(plane, {50, 50}, kRadius, angle, Vyr2PI - angle), -1}};
+  PatchBody parts(*factory_);
+  parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {kSize, 0}, {kSize, kSize}, {0, kSize}}), window});
+  VyrBody* const shell = Keep(parts.MakeShell());
+  const VyrBody* const result =
+      Offset(Keep(MakePolyline(*factory_, {{80, 25, 0}, {40, 25, 0}})), shell, 40, -1, VyrExtrapolCorner);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureLength(result), 40 - (kRadius + kApart + kOther), 1e-3);
 }
 
 // What lies behind a window that only just reaches the parallel was lost.

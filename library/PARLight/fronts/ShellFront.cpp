@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "EdgeCarriers.h"
+#include "FindZeroBetween.h"
 #include "GeodesicFan.h"
 #include "ParallelChecks.h"
 #include "VyrAs.h"
@@ -482,7 +483,7 @@ void ShellFront::Follow(Family family) {
   }
 }
 
-void ShellFront::Refine(const Family& family, const String& to) {
+void ShellFront::Refine(const Family& family, const String& to, int nbGuesses) {
   const String from = strings_.back();
   const double gap = std::abs(to.t - from.t) * family.speed / resolution_;
   const auto isBent = [&](const ShellRays::Leg& leg) { return !rays_.IsFlat(leg.face); };
@@ -520,33 +521,36 @@ void ShellFront::Refine(const Family& family, const String& to) {
     }
   }
   double between = from.t + kMiddle * (to.t - from.t);
-  const bool mayPassCorner = isSmooth_ && !isDone && gap > 2 * kClosest;
-  if (const std::optional<double> corner = mayPassCorner ? FindCornerBetween(from, to) : std::nullopt) {
+  constexpr int kMostGuesses = 4;  // one after another: then the gap is halved
+  const bool mayPassCorner = isSmooth_ && !isDone && gap > 2 * kClosest && nbGuesses < kMostGuesses;
+  const std::optional<double> corner = mayPassCorner ? FindCornerBetween(family, from, to) : std::nullopt;
+  if (corner) {
     // One string on each side of it leaves nothing to look for.
     const double beside = std::copysign(kClosest * resolution_ / family.speed / 3, to.t - from.t);
     const double next = std::abs(*corner - from.t) > 2 * std::abs(beside) ? *corner - beside : *corner + beside;
     if ((next - from.t) * (to.t - next) > 0) between = next;
   }
   if (isDone || between == from.t || between == to.t) return Join(to);
+  nbGuesses = corner ? nbGuesses + 1 : 0;
   String middle = Make(family, between);
-  Refine(family, middle);
-  Refine(family, to);
+  Refine(family, middle, nbGuesses);
+  Refine(family, to, nbGuesses);
 }
 
-std::optional<double> ShellFront::FindCornerBetween(const String& from, const String& to) const {
+std::optional<double> ShellFront::FindCornerBetween(const Family& family, const String& from, const String& to) const {
   const std::span<const ShellRays::Leg> one = rays_.GetInside(from.ray), other = rays_.GetInside(to.ray);
   if (one.empty() || other.empty() || one.back().exit == other.back().exit) return std::nullopt;
-  const ShellRays::Leg& first = one.front();
-  const VyrMathVector normal = rays_.EvalNormal(first.face, first.from);
-  const auto measureAside = [&](const String& string, const VyrMathPoint& place) {
-    const ShellRays::Leg& start = string.ray.legs.front();
-    return (string.ray.direction ^ (place - rays_.EvalPoint(start.face, start.from))) * normal;
-  };
   const ShellRays::Leg& nearer = one.back().end < other.back().end ? one.back() : other.back();
   if (!nearer.exit) return std::nullopt;
+  const VyrMathVector normal = rays_.EvalNormal(one.front().face, one.front().from);
   for (const VyrVertex* const corner : {nearer.exit->GetStartVertex(), nearer.exit->GetEndVertex()}) {
-    const double atFrom = measureAside(from, corner->GetMathPoint()), atTo = measureAside(to, corner->GetMathPoint());
-    if (atFrom * atTo < 0) return from.t + (to.t - from.t) * atFrom / (atFrom - atTo);
+    const auto measureAside = [&](double t) {
+      const ShellRays::Start start = family.start(t);
+      if (start.face < 0) return 0.0;
+      return (start.direction ^ (corner->GetMathPoint() - rays_.EvalPoint(start.face, start.uv))) * normal;
+    };
+    const double atFrom = measureAside(from.t), atTo = measureAside(to.t);
+    if (atFrom * atTo < 0) return FindZeroBetween(measureAside, from.t, atFrom, to.t, atTo);
   }
   return std::nullopt;
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "FindZeroBetween.h"
 #include "NormalInShell.h"
 #include "StraightestSteps.h"
 #include "TracedNodes.h"
@@ -50,29 +51,15 @@ void FindMeetings(Eval eval, bool isStraight, double low, double high, const Vyr
     eval(t, derivative);
     return way ^ derivative;
   };
-  // Regula falsi that halves the weight of an end which stays.
-  const auto solve = [](const auto& f, double a, double fa, double b, double fb) {
-    for (int i = 0; i < 60 && std::abs(b - a) > 1e-14 * (1 + std::abs(a)); ++i) {
-      const double c = (a * fb - b * fa) / (fb - fa), fc = f(c);
-      if (fc == 0) return c;
-      if ((fc < 0) == (fb < 0)) {
-        fa /= 2;
-      } else {
-        a = b, fa = fb;
-      }
-      b = c, fb = fc;
-    }
-    return b;
-  };
   const auto visitBetween = [&](double a, double atA, double b, double atB) {
-    if ((atA < 0) != (atB < 0)) visit(solve(getSide, a, atA, b, atB));
+    if ((atA < 0) != (atB < 0)) visit(FindZeroBetween(getSide, a, atA, b, atB));
   };
   const double atLow = getSide(low), atHigh = getSide(high);
   if (!isStraight) {
     // One that starts on the border may leave over it close by: each side of the place farthest from it has its own.
     const double changeLow = getChange(low), changeHigh = getChange(high);
     if ((changeLow < 0) != (changeHigh < 0)) {
-      const double top = solve(getChange, low, changeLow, high, changeHigh), atTop = getSide(top);
+      const double top = FindZeroBetween(getChange, low, changeLow, high, changeHigh), atTop = getSide(top);
       visitBetween(low, atLow, top, atTop);
       visitBetween(top, atTop, high, atHigh);
       return;
