@@ -123,6 +123,7 @@ private:
   // Nothing for an edge that does not part strings of that length.
   std::optional<EdgeSides> FindSides(VyrEdge& edge, const VyrCrvParam& from, const VyrCrvParam& to, int way,
                                      const VyrMathVector& ahead, double length) const;
+  bool IsAsGoodAsStraight(const VyrEdge& edge, const VyrCrvParam& from, const VyrCrvParam& to, double length) const;
   double MeasureTurn(const VyrEdge& edge, const ShellRays::Use& use, const VyrCrvParam& from, const VyrCrvParam& to,
                      int way) const;
   bool GoBeyond(const VyrEdge* edge, VyrVertex* end, const VyrMathVector& ahead, double before, double whole);

@@ -103,20 +103,6 @@ std::pair<VyrCrvParam, VyrVertex*> FindEndAhead(const VyrEdge& edge, int way) {
   return {ends[0], edge.GetStartVertex()};
 }
 
-// Strings of that length that leave it between the two parameters end in one place.
-bool IsAsGoodAsStraight(const VyrEdge& edge, const VyrCrvParam& from, const VyrCrvParam& to, double length,
-                        double resolution) {
-  constexpr int kSteps = 8;
-  constexpr double kApart = 0.05;  // in resolutions
-  const VyrMathVector ahead = EvalAlong(edge, from);
-  for (int i = 1; i <= kSteps; ++i) {
-    VyrCrvParam at;
-    at.SetParam(static_cast<double>(i) / kSteps, from, to);
-    if ((EvalAlong(edge, at) - ahead).Norm() * length > kApart * resolution) return false;
-  }
-  return true;
-}
-
 // Of two strings side by side one touches a round edge where the other one misses it.
 bool PartAtTouch(const ShellFront::String& a, const ShellFront::String& b) {
   constexpr double kSlant = 1e-2;
@@ -775,6 +761,28 @@ bool ShellFront::Unwind(VyrEdge* edge, const VyrCrvParam& from, const VyrMathVec
   return true;
 }
 
+// Strings of that length that leave it between the two parameters end in one place. On a bent shell that edge may bend
+// with it.
+bool ShellFront::IsAsGoodAsStraight(const VyrEdge& edge, const VyrCrvParam& from, const VyrCrvParam& to,
+                                    double length) const {
+  constexpr int kSteps = 8;
+  constexpr double kApart = 0.05, kApartOnBent = 1;  // in resolutions
+  return std::ranges::all_of(rays_.GetUses(&edge), [&](const ShellRays::Use& use) {
+    const double apart = std::max(gap_, (rays_.IsFlat(use.face) ? kApart : kApartOnBent) * resolution_);
+    ShellRays::BorderPlace last = rays_.EvalBorder(use, edge, from);
+    double turn = 0;
+    for (int i = 1; i <= kSteps; ++i) {
+      VyrCrvParam at;
+      at.SetParam(static_cast<double>(i) / kSteps, from, to);
+      const ShellRays::BorderPlace next = rays_.EvalBorder(use, edge, at);
+      turn += (next.along * last.into - last.along * next.into) / 2;
+      if (std::abs(turn) * length > apart) return false;
+      last = next;
+    }
+    return true;
+  });
+}
+
 // Of the border into a face, as seen there, shortly behind the first place.
 double ShellFront::MeasureTurn(const VyrEdge& edge, const ShellRays::Use& use, const VyrCrvParam& from,
                                const VyrCrvParam& to, int way) const {
@@ -788,7 +796,7 @@ std::optional<ShellFront::EdgeSides> ShellFront::FindSides(VyrEdge& edge, const 
                                                            const VyrCrvParam& to, int way, const VyrMathVector& ahead,
                                                            double length) const {
   // Strings would go over it as rounding has it.
-  if (!edge.GetCurve()->IsStraight() && IsAsGoodAsStraight(edge, from, to, length, resolution_)) return std::nullopt;
+  if (!edge.GetCurve()->IsStraight() && IsAsGoodAsStraight(edge, from, to, length)) return std::nullopt;
   EdgeSides sides;
   for (const ShellRays::Use& use : rays_.GetUses(&edge)) {
     const ShellRays::BorderPlace place = rays_.EvalBorder(use, edge, from);
