@@ -4,6 +4,7 @@
 #include "FrontWires.h"
 #include "JoinedSheets.h"
 #include "PatchBody.h"
+#include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "TracedNodes.h"
 #include "VyrCone.h"
@@ -62,6 +63,27 @@ TEST_F(Rays, LeaveAFaceOnWhoseBorderTheyStart) {
       const ShellRays::Ray ray = rays.Shoot({way > 0 ? left : right, start, VyrMathVector(way, 0, 0), kLength});
       ASSERT_TRUE(ray.isWhole);
       EXPECT_EQ(ray.GetLast().face, way > 0 ? right : left) << at;
+    }
+  }
+}
+
+// Square to the border, from where a joint begins there.
+TEST_F(Rays, RunAlongTheJointAtWhichTheyStart) {
+  constexpr double kSize = 100, kLength = 20, kFree = 0.1;
+  VyrBody* const shell = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, kSize, 5), 1, 3));
+  const ShellRays rays(shell, CellsOf<VyrFace>(shell));
+  for (const VyrEdge* const edge : rays.GetBorder()) {
+    const ShellRays::Use& use = rays.GetUses(edge).front();
+    VyrCrvParam ends[2];
+    edge->GetEndParams(ends[0], ends[1]);
+    for (const VyrCrvParam& end : ends) {
+      const ShellRays::BorderPlace place = rays.EvalBorder(use, *edge, end);
+      if (std::abs(place.uv.GetY() - kSize / 2) > kSize / 4) continue;  // a corner of the sheet
+      for (const double beside : {0.0, 1e-10, -1e-10}) {
+        const VyrMathPoint2D start = place.uv + VyrMathVector2D(0, beside);
+        const ShellRays::Ray ray = rays.Shoot({use.face, start, place.into, kLength, edge, kFree});
+        ASSERT_TRUE(ray.isWhole) << "from " << start.GetX() << " " << start.GetY();
+      }
     }
   }
 }

@@ -483,7 +483,9 @@ ShellRays::BorderHit ShellRays::FindHit(const Front& front, const Step& step) co
     approach(kPasses);
     if (!Leaves(border, piece, along, way)) length = 0, approach(kPassesFromStart);
   }
-  if (!(length >= 0 && length <= 2 * step.length)) length = step.exit.ratio * step.length, t = step.exit.at;
+  const bool isOnPiece = std::abs(t - step.exit.at) <= std::abs(piece.to - piece.from);
+  if (!(length >= 0 && length <= 2 * step.length && isOnPiece))
+    length = step.exit.ratio * step.length, t = step.exit.at;
   to = front.at, way = front.way;
   Advance(chart, to, way, length);
   BorderHit hit{length, {t, piece.curve}, {}, way, {}, {}};
