@@ -436,14 +436,23 @@ TEST_F(Projections, CanBeStoppedOnTheirWay) {
   EXPECT_GT(RunWithStops(factory_, [&] { return Make(point, line); }), 4);
 }
 
+// The journal learns nothing of the run before: told twice, the point would not have become its only image.
 TEST_F(Projections, BeginAnewAfterAStop) {
   VyrBody* const box = Keep(kBox(*factory_));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 2, 0}, {8, 2, 0}, {8, 2, -5}}));
   VyrBody* const point = Keep(MakePointBody(*factory_, {6, 5, 4}));
-  const std::unique_ptr<VyrHybProject> op = Make(point, box);
-  static int stepsLeft = 3;
-  op->EnableInterrupt([](int, int) -> unsigned char { return stepsLeft-- == 0; });
-  EXPECT_THROW(op->Run(), VyrKroInputError);
-  EXPECT_EQ(Run(*op, {point, box})->GetNbDomains(), 6);
+  static int stepsLeft;
+  for (const auto& [support, steps, nbImages] : {std::tuple(box, 3, 6), std::tuple(line, 1, 1)}) {
+    const std::unique_ptr<VyrHybProject> op = Make(point, support);
+    stepsLeft = steps;
+    op->EnableInterrupt([](int, int) -> unsigned char { return stepsLeft-- == 0; });
+    EXPECT_THROW(op->Run(), VyrKroInputError);
+    const VyrBody* const result = Run(*op, {point, support});
+    EXPECT_EQ(result->GetNbDomains(), nbImages);
+    VyrListPtrVyrGeometry lasts;
+    journal_->FindLasts(point->GetDomain(1)->GetCell(1), lasts);
+    EXPECT_EQ(lasts[1], nbImages == 1 ? result->GetDomain(1)->GetCell(1) : point->GetDomain(1)->GetCell(1));
+  }
 }
 
 // What each option leaves of two lines over a box with two lids above it.

@@ -15,6 +15,7 @@
 #include "VyrHybProject.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
@@ -132,8 +133,8 @@ int VyrExtHybProject::RunSteps(const std::function<void()>& steps) {
   } catch (...) {
     for (VyrBody* const body : {bodyToProject_, support_}) NewTopoProtectedUtilities::CleanTemporaryBoolean(body);
     while (GetTargetBody()->GetNbDomains()) GetTargetBody()->RemoveDomain(GetTargetBody()->GetDomain(1), 1);
-    // The journal would keep them, and a further run give them again.
-    for (VyrCell* const cell : resultCells_) GetFactory()->Remove(cell);
+    // The journal would keep the solutions found so far, and a further run tell of them.
+    if (GetInternalReport()) VyrKroJournalList().TakeEntries(*GetInternalReport());
     for (VyrListPtrVyrCell* const cells : {&resultCells_, &referenceCells_, &supportCells_}) cells->RemoveAll();
     distances_.RemoveAll();
     projectedVertices_.RemoveAll();
