@@ -15,6 +15,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
+#include "VyrOperatorRecord.h"
 #include "VyrShell.h"
 #include "VyrSimplifyManager.h"
 #include "VyrSurface.h"
@@ -187,6 +188,7 @@ void VyrTopFlexibleBRepImp::RunHealing() {
   try {
     healOperator_.reset(VyrCreateTopHealOperator(factory_, &data, bodyToHeal_, FindShellToHeal()));
     HandInputsOn(*healOperator_);
+    healOperator_->EnableInterrupt(GetRecord().interrupt);  // its steps are all there are
     healDone_ = healOperator_->Run() == 0;
     result_ = healOperator_->GetResult();
     if (!result_) ThrowBadTopology();

@@ -9,6 +9,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
+#include "VyrOperatorRecord.h"
 #include "VyrRemoveLocated.h"
 #include "VyrTopFlexiblePlusImp.h"
 #include "VyrTopFlexiblePlusLoc.h"
@@ -144,6 +145,7 @@ void VyrTopFlexiblePlusImp::GiveOptions() {
   if (options_.meanDim) engine_->SetMeanDim();
   if (options_.gapCreationTolerance > 0) engine_->SetGapCreationTol(options_.gapCreationTolerance);
   engine_->SetProgressBar(GetProgressBar());
+  engine_->SetHost(GetRecord().interrupt);
   engine_->SetInvarFacesMode(invarMode_);
   if (options_.createErrorBody) engine_->SetCreateErrorBody();
 }

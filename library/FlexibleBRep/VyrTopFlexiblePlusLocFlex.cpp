@@ -121,6 +121,7 @@ void VyrTopFlexiblePlusLoc::CreateFlexibleOperator() {
   flexOperator_.reset(VyrCreateFlexibleBRepOperator(pass_.factory, &data, pass_.body));
   if (!flexOperator_) throw VyrTopOpInError(1);
   flexOperator_->SetFreezeOff();
+  flexOperator_->EnableInterrupt(mustStop_);
 }
 
 void VyrTopFlexiblePlusLoc::Flex() {

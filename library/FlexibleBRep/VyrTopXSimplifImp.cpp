@@ -18,6 +18,7 @@
 #include "VyrKroContainer.h"
 #include "VyrKroOutput.h"
 #include "VyrOperatorIds.h"
+#include "VyrOperatorRecord.h"
 #include "VyrShell.h"
 #include "VyrTolerance.h"
 #include "VyrTopHealErrors.h"
@@ -263,6 +264,7 @@ void VyrTopXSimplifImp::Heal(const VyrListPtrVyrVertex& vertices) {
   if (options_.allowsGapReport) healing.SetAllowGapReport();
   healing.SetSimplifEdgeMode(1);
   healOperator_->SetFreezeOff();
+  healOperator_->EnableInterrupt(GetRecord().interrupt);  // its steps are all there are
   for (VyrVertex* const vertex : vertices) healOperator_->AddScarVertex(vertex);
   const bool isHealed = healOperator_->Run() == 0;
   result_ = healOperator_->GetResult();

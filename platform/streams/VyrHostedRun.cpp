@@ -14,6 +14,8 @@ VyrHostedRun::VyrHostedRun(Question mustStop) : outer_(std::exchange(current_, t
 
 VyrHostedRun::~VyrHostedRun() {
   current_ = outer_;
+  // A run that had the same host has told it how far both have come.
+  if (outer_ && outer_->mustStop_ == mustStop_) outer_->step_ = step_, outer_->total_ = total_;
 }
 
 void VyrHostedRun::Ask() {

@@ -633,6 +633,22 @@ TEST_F(FlexiblePlusTest, CanBeStoppedAtAnyStep) {
   EXPECT_GT(RunWithStops(factory_, make), 100);
 }
 
+// It hears the steps of the healing, and those of no check behind it.
+TEST_F(FlexiblePlusTest, AHostHearsHowFarAMoveHasCome) {
+  VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  VyrListPtrVyrFace lid{CellAt<VyrFace>(box, {5, 10, 30})};
+  const std::unique_ptr<VyrTopFlexiblePlus> flexible = MakeOperator(box);
+  flexible->SetFacesTransfo(lid, Shift({0, 0, 3}));
+  flexible->SetCheckResultMode(2);
+  static std::vector<int> told;
+  flexible->EnableInterrupt([](int step, int) -> unsigned char { return told.push_back(step), 0; });
+  flexible->Run();
+  Keep(flexible->GetResult());
+  EXPECT_TRUE(std::ranges::is_sorted(told));
+  EXPECT_GT(std::set(told.begin(), told.end()).size(), 10);
+  EXPECT_EQ(told.back(), 100);
+}
+
 // A lid that stands upright closes no box, nor does it in the second pass.
 TEST_F(FlexiblePlusTest, LeavesOnlyTheBodiesThatItsErrorShows) {
   VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
