@@ -6,7 +6,8 @@
 #include "VyrFewList.h"
 
 // Proves what the phases of a search for contacts promise each other, where the environment has VyrContactCheck=1: all
-// tests run with it. Else it costs nothing.
+// tests run with it. With VyrContactCheck=2 each phase also tells on the standard error what it has found. Else it
+// costs nothing.
 class VyrContactCheck : VyrContactPhase {
 public:
   // Each with what holds before it.
@@ -22,6 +23,7 @@ public:
   void Require(Promise promise) const;
 
 private:
+  void Show(Promise promise) const;
   VyrBoxTree MakeNodeTree() const;
   bool EndsAtStandingNodes(const Piece& piece) const;
   bool IsThereTwice(int piece, const std::vector<VyrFewList<int>>& around) const;

@@ -162,8 +162,9 @@ private:
   // other operand. Below 0 when they have nothing in common there.
   double GetReachInGap(double gap, const VyrMathPoint& point, const VyrContactSide& side,
                        const VyrContactSide& known) const;
-  // The node at which a joined edge crosses beside an edge that passes through its gap, -1 for none.
-  int FindAcrossGap(const VyrMathPoint& point, const std::array<VyrContactSide, 2>& sides);
+  // Makes one of the nodes at which a joined edge crosses beside an edge that passes through its gap, and tells which;
+  // -1 for none.
+  int UniteAcrossGap(const VyrMathPoint& point, const std::array<VyrContactSide, 2>& sides);
   void UniteBesideGap(int node, int operand);
   // Where what passes the node crosses the joint, or the next sheet; -1 for none.
   int FindAtJoint(int node, int operand, const VyrEdge& joint, double reach) const;

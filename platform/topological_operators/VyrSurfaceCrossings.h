@@ -105,9 +105,10 @@ private:
   // The one at which a branch crosses the joined edge in whose gap it ends; -1 for none. At a slant the borders of both
   // faces meet the branch farther apart than their gap.
   int FindSeamNode(const Branch& branch, double end) const;
-  // A branch enters a face through a node. One that ends outside without any only touches what edges enclose beyond a
-  // corner in which they do not quite meet. Or it has come past a joined corner: the stop moves to the border.
-  bool EndsOutside(const Branch& branch, Stop& stop, const Stop& next, const Beneath (&beneath)[2]) const;
+  // A branch enters a face through a node. One that ends outside without any has come past a joined corner: its stop
+  // moves to the border. Or it only touches what edges enclose beyond a corner in which they do not quite meet: then
+  // false.
+  bool MoveInside(const Branch& branch, Stop& stop, const Stop& next, const Beneath (&beneath)[2]) const;
 
   const VyrEdgeCrossings& edges_;
 };

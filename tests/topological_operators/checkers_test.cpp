@@ -120,6 +120,12 @@ TEST_F(Checkers, EachFlawOfABodyIsNamed) {
          VyrMacroPoint* const moved = factory_->CreateMacroPoint({factory_->CreateCartesianPoint({0.1, 0, 0})});
          vertex->SetPoint(moved);
        }},
+      {"vertex without a point",
+       [this](VyrBody* body, VyrShell*, VyrFace*) {
+         VyrListPtrVyrCell vertices;
+         body->GetAllCells(vertices, 0);
+         static_cast<VyrVertex*>(vertices[1])->SetPoint(factory_->CreateMacroPoint({}));
+       }},
       {"edge without an end vertex",
        [](VyrBody*, VyrShell*, VyrFace* face) {
          auto* const edge = static_cast<VyrEdge*>(face->GetDomain(1)->GetCell(1));

@@ -135,7 +135,7 @@ void AssemblePieces(VyrParallelRun& run, VyrG1Parallel& parallel, bool isClosed)
   run.factory->Remove(parallel.raw);
   parallel.raw = assembled;
 
-  if (run.options.simplifiesPolylines && run.cornerKind == VyrExtrapolTangency && start && start == end)
+  if (run.options.simplifiesPolylines && run.cornerStatus == VyrExtrapolTangency && start && start == end)
     SimplifyJunctions(run, parallel, junctions);
 }
 
@@ -192,6 +192,6 @@ void AssembleParallels(VyrParallelRun& run) {
       DropTwistedEnd(run, parallel, false, parallels[(i + 1) % count].start < 0);
     AssemblePieces(run, parallel, isRing);
   }
-  if (!run.cleaning.cleansOutput || run.cleaning.in3D || run.cornerKind != VyrExtrapolTangency) return;
+  if (!run.cleaning.cleansOutput || run.cleaning.in3D || run.cornerStatus != VyrExtrapolTangency) return;
   for (VyrG1Parallel& parallel : parallels) CleanExtensions(run, parallel);
 }

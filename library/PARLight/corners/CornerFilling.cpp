@@ -106,8 +106,8 @@ bool FillBehindFoot(const VyrParallelRun& run, CornerGap& gap) {
 bool FillByTool(VyrParallelRun& run, CornerGap& gap, VyrExtrapolParallelTool& tool) {
   VyrBody* guides[2] = {gap.from.guide, gap.to.guide};
   int twists[2] = {gap.from.end < 0, gap.to.start < 0};
-  run.cornerKind = tool.ComputeExtrapolationPar(guides, run.GetMappings(gap.from), run.GetMappings(gap.to),
-                                                gap.pieces.data(), gap.fillings, run.journal.get(), twists);
+  run.cornerStatus = tool.ComputeExtrapolationPar(guides, run.GetMappings(gap.from), run.GetMappings(gap.to),
+                                                  gap.pieces.data(), gap.fillings, run.journal.get(), twists);
   // All extrapolation tools derive from the second form.
   gap.areConnected = static_cast<VyrExtrapolParallelTool2&>(tool).GetConnexionInfo();
   return gap.IsFilled();

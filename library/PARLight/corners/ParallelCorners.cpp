@@ -128,7 +128,7 @@ void JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1Parallel& to, bool 
   }
   FillCorner(run, corner);
   for (const VyrBody* const filling : corner.fillings) {
-    if (filling && run.cleaning.in3D == 1 && run.cornerKind == VyrExtrapolCorner)
+    if (filling && run.cleaning.in3D == 1 && run.cornerStatus == VyrExtrapolCorner)
       run.cleaning.keptCells.Append(VyrCellsOf<VyrEdge>(filling));
   }
   from.pieceAfter = corner.fillings[0];

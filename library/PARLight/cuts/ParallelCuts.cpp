@@ -135,7 +135,7 @@ void TrimParallels(VyrParallelRun& run) {
   const auto trim = [&](VyrBody* guide0, VyrBody* guide1, bool closes, VyrBody* second) {
     VyrBody* trimmed = nullptr;
     TrimParallel(run.factory, &data, run.support, guide0, guide1, run.law, run.side, closes, run.relimited, second,
-                 trimmed, run.cornerKind);
+                 trimmed, run.cornerStatus);
     if (trimmed == run.relimited) return;
     VyrTopParallelErase(run.factory, &data, 1, &run.relimited);
     run.relimited = trimmed;
@@ -181,7 +181,7 @@ void RelimitWithArcs(VyrParallelRun& run, const int (&found)[2]) {
 
 // The cleaning in space leaves the places where sharp lines were cut.
 void KeepCuts(VyrParallelRun& run, VyrKroJournalList* journal) {
-  if (!run.relimited || run.cleaning.in3D != 1 || run.cornerKind != VyrExtrapolTangency) return;
+  if (!run.relimited || run.cleaning.in3D != 1 || run.cornerStatus != VyrExtrapolTangency) return;
   FindIntersectionVertices(run.relimited, journal, run.cleaning.keptCells);
 }
 

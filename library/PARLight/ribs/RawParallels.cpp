@@ -139,7 +139,7 @@ void ComputeG1Parallel(VyrParallelRun& run, VyrG1Parallel& parallel, VyrBody* su
   OffsetGuide(run, parallel, support);
   if (!parallel.raw) return;
   CleanShell(run, support);
-  if (run.cleaning.cleansOutput && !run.cleaning.in3D && run.cornerKind == VyrExtrapolCorner) {
+  if (run.cleaning.cleansOutput && !run.cleaning.in3D && run.cornerStatus == VyrExtrapolCorner) {
     CleanOutputWire(run, parallel.raw, run.journal.get(), parallel.start, parallel.end, nullptr, false);
   }
 }

@@ -113,7 +113,7 @@ void CompleteJournal(VyrParallelRun& run) {
     tools.ReplaceOperandes();
     run.journal->InsertJournal(creations.get());
   }
-  if (run.cornerKind != VyrExtrapolCorner && run.cornerKind != VyrExtrapolThickWireCorner) return;
+  if (run.cornerStatus != VyrExtrapolCorner && run.cornerStatus != VyrExtrapolThickWireCorner) return;
   CarrySharpness(run.journal.get());
   for (VyrEdge* const edge : edges) KeepOnlyOwnFace(edge, run.support, run.journal.get());
 }

@@ -82,7 +82,7 @@ void VyrG1Parallel::ForgetWires(const VyrRawCollint& dropped) {
 // ---- Run
 
 VyrParallelRun::VyrParallelRun(const ParallelTask& task, bool isReported)
-    : ParallelTask(task), cornerKind(extrapolationTool->GetExtrapInfo()) {
+    : ParallelTask(task), cornerStatus(extrapolationTool->GetExtrapInfo()) {
   if (isReported) journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
 }
 

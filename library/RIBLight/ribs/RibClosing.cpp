@@ -156,18 +156,18 @@ bool VyrTopRib::CheckIfClosed(VyrTopRibPropagation propagation, bool connect, bo
     return false;
   }
 
-  // The gap between the ends is known from where they could go on. With a guide its corners would count as gaps, too; a
-  // centre has none.
-  const auto findGap = [&](int direction, VyrTopRibNuplet* nuplet) {
+  // The gap between the ends is known from what may come next there: nuplets keep that once it was sought. With a guide
+  // its corners would count as gaps, too; a centre has none.
+  const auto seekNext = [&](int direction, VyrTopRibNuplet* nuplet) {
     int edges = 0;
     for (int s = 1; s <= nuplet->GetDimension(); ++s) edges += !nuplet->IsVertexTrack(s);
     if (nuplet->IsSingleTrack() || edges == 1) GetSupportCandidates(direction, propagation, nuplet, false);
   };
-  findGap(1, last);
+  seekNext(1, last);
   const int highest = startOfRib_;
   for (int i = lowest; i <= highest; ++i) {
     VyrTopRibNuplet* const start = GetNuplet(i);
-    findGap(-1, start);
+    seekNext(-1, start);
     Closure closure;
     closure.start = i;
     if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Rib_InhibitPrematureClosingConnection) ||

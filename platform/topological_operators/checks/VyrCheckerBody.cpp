@@ -39,6 +39,10 @@ namespace {
 // Joined edges may leave a gap between their curves; one of more resolutions than this is none.
 constexpr double kWidestGap = VyrMatterLocator::kWidestGap;
 
+bool HasPlace(const VyrVertex& vertex) {
+  return vertex.GetPoint() && vertex.GetPoint()->GetNbPoints() > 0;
+}
+
 // As far as the points of a vertex lie from it, or the curves of its edges from each other.
 double GetBridgedGap(VyrVertex* vertex) {
   double gap = 0;
@@ -172,7 +176,7 @@ void VyrCheckerBody::AskHost(int step, const VyrListPtrVyrCell& cells) {
 }
 
 void VyrCheckerBody::CheckVertex(VyrVertex* vertex) {
-  if (!vertex->GetPoint() || !vertex->GetPoint()->GetNbPoints()) Report(vertex, vertex, "vertex without a point");
+  if (!HasPlace(*vertex)) Report(vertex, vertex, "vertex without a point");
 }
 
 void VyrCheckerBody::CheckEdge(VyrEdge* edge) {
@@ -183,6 +187,8 @@ void VyrCheckerBody::CheckEdge(VyrEdge* edge) {
   edge->GetEndPoints(points[0], points[1]);
   if (!curve) return void(Report(edge, edge, "edge without a curve"));
   if (!vertices[0] || !vertices[1]) return void(Report(edge, edge, "edge without an end vertex"));
+  if (!HasPlace(*vertices[0]) || !HasPlace(*vertices[1]))
+    return void(Report(edge, edge, "edge with an end vertex that has no point"));
   const double resolution = edge->GetTolerance().GetResolution();
   for (const int end : {0, 1}) {
     VyrCrvParam at;

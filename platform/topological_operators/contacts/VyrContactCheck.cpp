@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <iostream>
+#include <sstream>
 #include <stdexcept>
 #include <utility>
 
@@ -10,14 +12,39 @@
 #include "VyrVertex.h"
 
 namespace {
-bool IsAsked() {
-  static const bool isAsked = VyrMathDebug::_integerGetEnv("VyrContactCheck") != 0;
-  return isAsked;
+int GetLevel() {
+  static const int level = VyrMathDebug::_integerGetEnv("VyrContactCheck");
+  return level;
+}
+
+constexpr const char* kPhases[] = {"found", "cut", "linked", "laid"};
+constexpr const char* kBroken[] = {"ends at a node that has become another one, or is there twice", "passes a node",
+                                   "runs backwards", "ends beside an edge along which it runs"};
+
+std::ostream& operator<<(std::ostream& out, const VyrMathPoint& point) {
+  return out << '(' << point.GetX() << ' ' << point.GetY() << ' ' << point.GetZ() << ')';
+}
+
+// The kind of a cell and its number in the factory.
+std::ostream& operator<<(std::ostream& out, const VyrCell* cell) {
+  constexpr const char* kKinds[] = {"vertex", "edge", "face", "volume"};
+  return cell ? out << kKinds[cell->GetDimension()] << ' ' << cell->GetPersistentTag() : out << "nothing";
+}
+
+std::ostream& operator<<(std::ostream& out, const VyrContactPiece& piece) {
+  out << piece.GetEnd(piece.nodes[0]) << " to " << piece.GetEnd(piece.nodes[1]) << " between nodes " << piece.nodes[0]
+      << " and " << piece.nodes[1];
+  for (const int k : {0, 1}) {
+    out << (k ? " and " : ", in ") << piece.supports[k];
+    for (const VyrCell* const edge : piece.along[k]) out << " along " << edge;
+  }
+  return out;
 }
 }  // namespace
 
 void VyrContactCheck::Require(Promise last) const {
-  if (!IsAsked()) return;
+  if (!GetLevel()) return;
+  if (GetLevel() > 1) Show(last);
   const std::vector<VyrFewList<int>> around = pieces_.FindAtNodes();
   const VyrBoxTree nodeTree = MakeNodeTree();
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
@@ -31,9 +58,25 @@ void VyrContactCheck::Require(Promise last) const {
     };
     for (const auto& [promise, isKept] : kept) {
       if (promise > last || isKept) continue;
-      throw std::logic_error("contacts: after phase " + std::to_string(last) + " piece " + std::to_string(i) +
-                             " breaks promise " + std::to_string(promise));
+      std::ostringstream text;
+      text << "contacts: once pieces are " << kPhases[last] << ", number " << i << ' ' << kBroken[promise] << ": "
+           << piece;
+      throw std::logic_error(text.str());
     }
+  }
+}
+
+void VyrContactCheck::Show(Promise promise) const {
+  std::ostream& out = std::cerr;
+  out << "Contacts, pieces are " << kPhases[promise] << '\n';
+  for (int node = 0; node < nodes_.Size(); ++node) {
+    const VyrContactNode& shown = nodes_[node];
+    if (shown.main >= 0) continue;
+    out << "  node " << node << ' ' << shown.point << " on " << shown.sides[0].GetCell() << " and "
+        << shown.sides[1].GetCell() << '\n';
+  }
+  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
+    if (!pieces_[i].isDropped) out << "  piece " << i << ' ' << pieces_[i] << '\n';
   }
 }
 

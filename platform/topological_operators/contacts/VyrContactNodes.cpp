@@ -473,7 +473,7 @@ double VyrContactNodes::GetReachInGap(double gap, const VyrMathPoint& point, con
 
 // Either face of a joined edge ends within its gap, and what is as near to that end counts as on the edge. What crosses
 // at a slant comes to it farther off. Where a corner ends in the gap, the crossings of both its faces become one.
-int VyrContactNodes::FindAcrossGap(const VyrMathPoint& point, const std::array<VyrContactSide, 2>& sides) {
+int VyrContactNodes::UniteAcrossGap(const VyrMathPoint& point, const std::array<VyrContactSide, 2>& sides) {
   for (const int k : {0, 1}) {
     const VyrContactSide& passing = sides[1 - k];
     const double gap = sides[k].vertex ? 0 : GetGap(sides[k]);
@@ -647,7 +647,7 @@ int VyrContactNodes::Add(const VyrMathPoint& point, const VyrContactSide& first,
       return;
     nearest = i;
   });
-  if (nearest < 0) nearest = FindAcrossGap(point, {first, second});
+  if (nearest < 0) nearest = UniteAcrossGap(point, {first, second});
   if (nearest < 0) return AddApart(point, first, second);
   nearest = GetMain(nearest);
   Join(nearest, 0, WithoutFarCorner(first, point, nodes_[nearest].point));

@@ -549,29 +549,29 @@ std::optional<VyrSurfaceCrossings::Stop> VyrSurfaceCrossings::FindStopBetweenFac
   return stop.node == start.node || stop.node == end.node ? std::nullopt : std::optional(stop);
 }
 
-bool VyrSurfaceCrossings::EndsOutside(const Branch& branch, Stop& stop, const Stop& next,
-                                      const Beneath (&beneath)[2]) const {
-  if (stop.node >= 0) return false;
-  return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+bool VyrSurfaceCrossings::MoveInside(const Branch& branch, Stop& stop, const Stop& next,
+                                     const Beneath (&beneath)[2]) const {
+  if (stop.node >= 0) return true;
+  return std::ranges::all_of(std::array{0, 1}, [&](int k) {
     const VyrFace* const face = beneath[k].face;
     VyrPCurve* const pcurve = branch.pcurves[k];
     const VyrCrvParam at = branch.curve->ConvertParam({stop.at, branch.curve}, pcurve);
-    if (VyrLocateBesideGaps(face, pcurve->EvalSurParam(at)).position != 1) return false;
+    if (VyrLocateBesideGaps(face, pcurve->EvalSurParam(at)).position != 1) return true;
     const double to = branch.curve->ConvertParam({next.at, branch.curve}, pcurve).GetParam();
     const auto parts = VyrFaceTrimmer(face).Trim(pcurve, at.GetParam(), to);
     const auto inside = std::ranges::find(parts, -1, &VyrFaceTrimmer::Piece::position);
-    if (inside == parts.end()) return true;
+    if (inside == parts.end()) return false;
     const VyrCrvParam border(inside->start.at, pcurve);
     stop.at = branch.curve->ConvertParam(border, branch.curve).GetParam();
     // At a flat angle the node on a joined edge lies farther along that than it reaches.
     if (const int node = FindSeamNode(branch, stop.at); node >= 0 && node != next.node) {
       stop = {stop.at, node, branch.GetPoint(stop.at).DistanceTo(nodes_[node].point)};
-      return false;
+      return true;
     }
-    if (nodes_.FindJoinedCorner(inside->start.place.edge, pcurve->EvalPoint(border))) return false;
+    if (nodes_.FindJoinedCorner(inside->start.place.edge, pcurve->EvalPoint(border))) return true;
     // A touch may come over an edge that meets the other surface on both sides of it.
     constexpr double kFar = 100;  // in resolutions
-    return pcurve->EvalPoint({inside->end.at, pcurve}).DistanceTo(pcurve->EvalPoint(border)) < kFar * resolution_;
+    return pcurve->EvalPoint({inside->end.at, pcurve}).DistanceTo(pcurve->EvalPoint(border)) >= kFar * resolution_;
   });
 }
 
@@ -627,7 +627,7 @@ void VyrSurfaceCrossings::AddPieceOf(const Branch& branch, Stop& start, Stop& en
     piece.to = end.at;
     if (!isOnBoth()) return;
   }
-  if (EndsOutside(branch, start, end, beneath) || EndsOutside(branch, end, start, beneath)) return;
+  if (!MoveInside(branch, start, end, beneath) || !MoveInside(branch, end, start, beneath)) return;
   // The ends may have moved to the border of one face, beyond that of the other one.
   const bool isWhole = piece.from == start.at && piece.to == end.at;
   piece.from = start.at;
