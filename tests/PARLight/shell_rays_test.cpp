@@ -4,10 +4,12 @@
 #include "FrontWires.h"
 #include "JoinedSheets.h"
 #include "PatchBody.h"
+#include "SplitFactories.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "TracedNodes.h"
 #include "VyrCone.h"
+#include "VyrHybSplit.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPlane.h"
@@ -178,6 +180,34 @@ TEST_F(Rays, EndAtBordersOnBothSidesOfAWindow) {
     for (const FrontWires::Piece& piece : chain.pieces) length += MeasureLength(piece.nodes);
     EXPECT_NEAR(length, from, 1e-3);
   }
+}
+
+// The window lies over a joint with a gap: its edge ends beside that of the other panel.
+TEST_F(Rays, LeaveTheEdgeOfAWindowBesideAJoint) {
+  constexpr double kSize = 100, kGap = 0.01, kRadius = 12, kDistance = 30;
+  const double width = (kSize - kGap) / 2;
+  const VyrListPtrVyrBody panels{Keep(MakeSheet(*factory_, VyrMathO, {kSize, 0, 0}, {0, width, 0})),
+                                 Keep(MakeSheet(*factory_, {0, width + kGap, 0}, {kSize, 0, 0}, {0, width, 0}))};
+  VyrBody* const wall = Keep(MakeFreeShells(Keep(MakeCylinder(*factory_, VyrMathAxis({50, 46, -5}), kRadius, 10))));
+  VyrTopData data;
+  const std::unique_ptr<VyrHybSplit> cut(VyrCreateTopSplitShell(factory_, &data, Keep(JoinSheets(panels, 2 * kGap)),
+                                                                wall, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  cut->Run();
+  VyrBody* const shell = Keep(cut->GetResult());
+  const VyrBody* const guide = LayDown(Keep(MakePolyline(*factory_, {{40, 65, 0}, {58, 80, 0}})), shell, 0.001);
+  const auto* const wire = static_cast<VyrWire*>(guide->GetDomain(1));
+  const ShellRays rays(shell, CellsOf<VyrFace>(shell));
+  ShellFront front(rays, shell, wire, -1, kDistance, false, true);
+  front.GoRoundHoles(*wire);
+  int count = 0;
+  for (const std::vector<ShellFront::String>& strings : front.GetStringsRoundHoles()) {
+    for (const ShellFront::String& string : strings) {
+      if (string.before == 0) continue;
+      EXPECT_TRUE(string.ray.isWhole);  // nothing lies in its way
+      ++count;
+    }
+  }
+  EXPECT_GT(count, 0);
 }
 
 // Over two rulings of a cone. Laid out flat there is more than half a turn about the tip on one side, and less on the

@@ -946,7 +946,7 @@ void ShellFront::FollowHole(VyrEdge* edge, const VyrCrvParam& from, int way, dou
       const VyrCrvParam at(t, curve);
       const ShellRays::BorderPlace place = rays_.EvalBorder(use, *edge, at);
       const double done = std::abs(measure.GetLengthFromParams(from, at));
-      return ShellRays::Start{use.face, place.uv, place.along * way, std::max(left - done, 0.0), nullptr, resolution_};
+      return ShellRays::Start{use.face, place.uv, place.along * way, std::max(left - done, 0.0), edge, resolution_};
     };
     const double low = from.GetParam(), high = to.GetParam(), speed = std::min(rest, left) / std::abs(high - low);
     if (turn < -kStraight) Follow({start, low, high, speed, 12, before, kInset * resolution_ / speed});
