@@ -7,7 +7,7 @@
 
 class VyrDistanceTool;
 class VyrExtrapolParallelTool;
-class WaysOnPlane;
+class WaysAlongShell;
 
 // The band between a wire and its parallel, without what gaps and tolerances may take from it. No parallel of any wire
 // of the same run lies there.
@@ -27,14 +27,17 @@ public:
   bool Holds(const VyrMathPoint& place) const;
 
 private:
+  // Null where there are too many holes: on a plane these count as filled.
+  const WaysAlongShell* GetWays() const;
+
   VyrDistanceTool* distanceTool_ = nullptr;
   VyrBody* support_ = nullptr;
   // Tools that measure along the shell can't tell on which side of the wire a place lies: then these do.
   std::unique_ptr<VyrDistanceTool> distanceInSpace_;
   std::unique_ptr<VyrExtrapolParallelTool> ownTool_;
   VyrExtrapolParallelTool* tool_;
-  bool isOnPlane_ = false;                   // all of the shell
-  std::unique_ptr<const WaysOnPlane> ways_;  // null also where there are too many holes: then they count as filled
+  bool isOnPlane_ = false;                                             // all of the shell
+  mutable std::optional<std::unique_ptr<const WaysAlongShell>> ways_;  // made when they are first asked for
   VyrBody* wire_;
   VyrLaw** mappings_;
   double width_;

@@ -19,7 +19,7 @@
 #include "VyrScratch.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrWire.h"
-#include "WaysOnPlane.h"
+#include "WaysAlongShell.h"
 
 std::optional<double> OffsetBand::FindWidth(VyrExtrapolParallelTool& tool) {
   VyrDistanceTool* distanceTool = nullptr;
@@ -61,23 +61,30 @@ OffsetBand::OffsetBand(VyrExtrapolParallelTool& tool, VyrBody* wire, VyrLaw** ma
       VyrCreateTopEuclidianDistanceTool(factory, &silent, distanceTool_->GetSide(), distanceTool_->GetGivenLaw()));
   ownTool_.reset(CreateExtrapolParallelTool(factory, &silent, distanceInSpace_.get(), support_, tool.GetExtrapInfo()));
   tool_ = ownTool_.get();
-  const auto* const line = VyrAs<VyrWire>(wire->GetDomain(1));
   isOnPlane_ = VyrIsShellOnOnePlane(support_);
-  if (!line || !isOnPlane_) return;
-  try {
-    ways_ = std::make_unique<const WaysOnPlane>(support_, *line, width);
-  } catch (const VyrError& error) {
-    VyrRemoveLocated(error);
-  }
 }
 
 OffsetBand::OffsetBand(OffsetBand&&) noexcept = default;
 OffsetBand::~OffsetBand() = default;
 
+const WaysAlongShell* OffsetBand::GetWays() const {
+  if (ways_) return ways_->get();
+  ways_.emplace();
+  if (const auto* const line = VyrAs<VyrWire>(wire_->GetDomain(1))) {
+    try {
+      *ways_ = std::make_unique<const WaysAlongShell>(support_, *line, width_);
+    } catch (const VyrError& error) {
+      VyrRemoveLocated(error);
+    }
+  }
+  return ways_->get();
+}
+
 bool OffsetBand::Holds(const VyrMathPoint& place) const {
   if (box_.DistanceTo(place) >= width_) return false;
   const WirePlaces::Way way = places_.FindWay(place);
-  if (way.length >= width_ || (ways_ && !ways_->HasShorter(place, width_))) return false;
+  if (way.length >= width_) return false;
+  if (isOnPlane_ && GetWays() && !GetWays()->HasShorter(place, width_)) return false;
   VyrGeoFactory* factory = nullptr;
   VyrTopData* data = nullptr;
   tool_->GetFactory(factory);
@@ -87,6 +94,8 @@ bool OffsetBand::Holds(const VyrMathPoint& place) const {
   double offset = 0, nearest = 0;
   if (tool_->ComputeInMatter(wire_, mappings_, point.Get(), offset, nearest) < 1) return false;
   if (!ownTool_ || isOnPlane_) return true;
+  // A geodesic takes long to find, or to miss, where a hole lies in its way.
+  if (GetWays() && GetWays()->HasShorter(place, width_ - GetWays()->GetSlack())) return true;
   const auto* const own = VyrTopDistanceTool::CastToTopDistanceTool(distanceTool_);
   const std::optional<double> length = own ? own->FindWay(support_, way.from, way.to) : std::nullopt;
   return !length || *length < width_;

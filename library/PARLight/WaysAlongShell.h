@@ -3,13 +3,15 @@
 
 #include "FrontWires.h"
 
-// How far the places of a flat shell are from a wire along the shell: straight, or round its holes.
-class WaysOnPlane {
+// How far the places of a shell are from a wire along the shell: straight, or round its holes.
+class WaysAlongShell {
 public:
   // Ways longer than the reach are not looked for.
-  WaysOnPlane(VyrBody* shell, const VyrWire& wire, double reach);
+  WaysAlongShell(VyrBody* shell, const VyrWire& wire, double reach);
 
   bool HasShorter(const VyrMathPoint& place, double length) const;
+  // By as much lengths may be off over bent faces.
+  double GetSlack() const { return band_->GetSlack(); }
 
 private:
   std::unique_ptr<const ShellRays> rays_;

@@ -1,4 +1,4 @@
-#include "WaysOnPlane.h"
+#include "WaysAlongShell.h"
 
 #include <algorithm>
 
@@ -7,7 +7,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrWire.h"
 
-WaysOnPlane::WaysOnPlane(VyrBody* shell, const VyrWire& wire, double reach)
+WaysAlongShell::WaysAlongShell(VyrBody* shell, const VyrWire& wire, double reach)
     : rays_(std::make_unique<const ShellRays>(
           shell, NearFaces(shell, reach + shell->GetFactory()->GetResolution()).Find(&wire))),
       front_(*rays_, shell, &wire, 1, reach, false, true) {
@@ -15,7 +15,7 @@ WaysOnPlane::WaysOnPlane(VyrBody* shell, const VyrWire& wire, double reach)
   band_ = std::make_unique<const FrontWires>(shell, front_, reach);
 }
 
-bool WaysOnPlane::HasShorter(const VyrMathPoint& place, double length) const {
+bool WaysAlongShell::HasShorter(const VyrMathPoint& place, double length) const {
   return std::ranges::any_of(rays_->FindFacesAt(place), [&](int face) {
     return band_->MeasureDepth(face, rays_->FindParam(face, place)) < length;
   });
