@@ -42,6 +42,7 @@ private:
   bool IsSeenBeside(const Piece& piece, const VyrListPtrVyrEdge& joints,
                     const std::function<bool(const Piece&)>& mayBe) const;
   bool AreBesideJoint(const Piece& piece, const Piece& other, double onSource, const VyrListPtrVyrEdge& joints) const;
+  // All over which the piece's part of the wire lies; none where it also leaves them.
   VyrListPtrVyrEdge FindJointsUnder(const Piece& piece) const;
   // Behind the last piece of such a way; its first one where there is none.
   std::size_t FindEndOfWayAcross(std::size_t first) const;

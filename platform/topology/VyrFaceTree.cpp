@@ -237,14 +237,12 @@ VyrListPtrVyrEdge VyrFaceTree::FindGapsUnder(const VyrMathPoint& point, const Vy
     };
     gaps.tree.Walk(mayMeet, [&](int i) { numbers.push_back(i + 1); });
   } else {
-    // Above an edge that is nearly smooth there is room between the normals of its faces.
-    VyrMathPoint low, high;
-    tree_.GetBox().GetExtremities(low, high);
-    const double height =
-        std::min(reach, std::max(point.DistanceTo(low), point.DistanceTo(high)) + low.DistanceTo(high));
+    // In gaps: so far apart edges may end in a corner.
+    constexpr double kCorner = 4;
     VyrMathBox around(point, point);
-    around.Inflate(gaps.widest + height * gaps.edges[1]->GetTolerance().GetSharpnessAngle());
-    for (const int face : FindFacing(around, reach)) {
+    around.Inflate(kCorner * gaps.widest);
+    // Above an edge that is nearly smooth there is room between the normals of its faces.
+    for (const int face : FindFacing(around, reach, gaps.edges[1]->GetTolerance().GetSharpnessAngle())) {
       numbers.insert(numbers.end(), gaps.ofFaces[face].begin(), gaps.ofFaces[face].end());
     }
   }
@@ -348,7 +346,7 @@ std::vector<int> VyrFaceTree::FindOnWay(const VyrMathPoint& point, const VyrMath
   return found;
 }
 
-std::vector<int> VyrFaceTree::FindFacing(const VyrMathBox& box, double reach) const {
+std::vector<int> VyrFaceTree::FindFacing(const VyrMathBox& box, double reach, double turn) const {
   constexpr int kMany = 32;  // fewer are looked at as fast themselves
   if (normals_.empty() && GetNbFaces() >= kMany && reach * reach > tree_.GetBox().GetSize().SquareNorm()) {
     std::vector<VyrMathBox> normals;
@@ -361,8 +359,15 @@ std::vector<int> VyrFaceTree::FindFacing(const VyrMathBox& box, double reach) co
   VyrMathBox around = box;
   around.Inflate(faces_[0]->GetTolerance().GetResolution());
   const auto mayFace = [&](const VyrMathBox& group, int place) {
-    return group.SquareDistanceTo(around) <= reach * reach &&
-           (normals_.empty() || VyrMayFace(group, normals_[place], around));
+    if (group.SquareDistanceTo(around) > reach * reach) return false;
+    if (normals_.empty()) return true;
+    VyrMathBox room = around;
+    if (turn > 0) {
+      VyrMathBox whole = group;
+      whole.AddInside(around);
+      room.Inflate(turn * whole.GetSize().Norm());
+    }
+    return VyrMayFace(group, normals_[place], room);
   };
   tree_.Walk(mayFace, [&](int i) { found.push_back(i); });
   std::sort(found.begin(), found.end());

@@ -39,8 +39,9 @@ public:
   // Faces that the line through a point may meet, within the reach, in rising order.
   std::vector<int> FindOnWay(const VyrMathPoint& point, const VyrMathDirection& direction, double reach) const;
   // Faces from which something in the box, or as near to it as the resolution, may be seen along the normal, within the
-  // reach, in rising order. The normals of many faces are looked at when the reach alone leaves out too little.
-  std::vector<int> FindFacing(const VyrMathBox& box, double reach) const;
+  // reach, in rising order. The normals of many faces are looked at when the reach alone leaves out too little; they
+  // may pass at an angle with that sine.
+  std::vector<int> FindFacing(const VyrMathBox& box, double reach, double turn = 0) const;
 
   // Joined edges whose faces end apart by more than the resolution, looked for when first asked for.
   const VyrListPtrVyrEdge& GetGaps() const { return FindAllGaps().edges; }

@@ -254,13 +254,13 @@ void VyrWireImageSifter::UniteBeside(const std::array<int, 2>& ends) {
 
 bool VyrWireImageSifter::IsSeenBeside(const Piece& piece, const VyrListPtrVyrEdge& joints,
                                       const std::function<bool(const Piece&)>& mayBe) const {
-  if (!joints.Size() || !ComesDownInGaps(piece.step, piece.from, piece.to, joints)) return false;
+  if (!joints.Size()) return false;
   const auto [low, high] = std::minmax(piece.from, piece.to);
   std::vector<std::pair<double, double>> seen;
-  for (const Piece& other : pieces_) {
+  for (const Piece& other : std::ranges::equal_range(pieces_, piece.step, {}, &Piece::step)) {
     const auto [otherLow, otherHigh] = std::minmax(other.from, other.to);
     const double from = std::max(low, otherLow), to = std::min(high, otherHigh);
-    if (other.step != piece.step || other.face == piece.face || from >= to || !mayBe(other)) continue;
+    if (other.face == piece.face || from >= to || !mayBe(other)) continue;
     if (AreBesideJoint(piece, other, 0.5 * (from + to), joints)) seen.emplace_back(from, to);
   }
   return IsCovered(piece, std::move(seen), joints);
@@ -280,9 +280,17 @@ bool VyrWireImageSifter::AreBesideJoint(const Piece& piece, const Piece& other, 
 }
 
 VyrListPtrVyrEdge VyrWireImageSifter::FindJointsUnder(const Piece& piece) const {
-  if (direction_ || layDown_) return {};
-  return faces_.GetTree().FindGapsUnder(wire_.GetPoint(piece.step, 0.5 * (piece.from + piece.to)), nullptr,
-                                        parts_.maxDistance);
+  VyrListPtrVyrEdge joints;
+  if (direction_ || layDown_) return joints;
+  // Mostly only the ends lie there.
+  for (const double ratio : {0.5, 0.25, 0.75, 0.0, 1.0}) {
+    const VyrMathPoint point = wire_.GetPoint(piece.step, std::lerp(piece.from, piece.to, ratio));
+    const VyrListPtrVyrEdge near = faces_.GetTree().FindGapsUnder(point, nullptr, parts_.maxDistance);
+    const auto isUnder = [&](const VyrEdge* joint) { return VyrFindPlaceInGap(*joint, point, nullptr).has_value(); };
+    if (std::ranges::none_of(near, isUnder)) return {};
+    for (VyrEdge* const joint : near) joints.AppendIfAbsent(joint);
+  }
+  return joints;
 }
 
 std::size_t VyrWireImageSifter::FindEndOfWayAcross(std::size_t first) const {
