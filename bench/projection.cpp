@@ -1,10 +1,11 @@
 // Projects a line and a point on shells of n by n wavy faces, and a line on flat ones. The line crosses about n faces,
 // the point falls on one: the time must follow that, not the number of faces. And a drawing of n by n circles on one
-// plane, whose time grows with their number.
+// plane, whose time grows with their number, and a line over n folds, where its image falls into as many parts.
 #include <benchmark/benchmark.h>
 
 #include <memory>
 
+#include "CellsTest.h"
 #include "HybridFactories.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
@@ -77,6 +78,17 @@ void DrawingOnPlane(benchmark::State& state) {
   VyrCloseKroContainer(factory);
 }
 
+void LineSquareOnFolds(benchmark::State& state) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  const int n = static_cast<int>(state.range(0));
+  std::vector<VyrMathPoint> profile;
+  for (int i = 0; i <= n + 1; ++i) profile.emplace_back(10 * i, 0, 4 * (i % 2));
+  VyrBody* const shell = MakeStrip(*factory, profile);
+  VyrBody* const line = MakePolyline(*factory, {{5, 2, 20}, {10.0 * n + 5, 6, 20}});
+  for (auto _ : state) factory->Remove(Project(factory, line, shell, nullptr));
+  VyrCloseKroContainer(factory);
+}
+
 void LineOnWaves(benchmark::State& state) {
   Measure(state, &MakeLine, &kDown);
 }
@@ -97,6 +109,7 @@ BENCHMARK(DrawingOnPlane)->Arg(3)->Arg(10)->Arg(32)->Unit(benchmark::kMillisecon
 BENCHMARK(LineOnWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
 BENCHMARK(LineOnFlatFaces)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
 BENCHMARK(LineSquareOnWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
+BENCHMARK(LineSquareOnFolds)->Arg(100)->Arg(316)->Arg(1000)->Unit(benchmark::kMillisecond);
 BENCHMARK(PointOnWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
 BENCHMARK(PointSquareOnWaves)->Arg(10)->Arg(32)->Arg(100)->Unit(benchmark::kMillisecond);
 

@@ -17,6 +17,7 @@ public:
   bool Contains(const VyrCell* face) const;
   // The first one that the edge bounds, which must be there.
   VyrFace* GetFaceBeside(const VyrEdge& edge) const;
+  VyrListPtrVyrFace GetFacesBeside(const VyrEdge& edge) const;
   // How many of the faces an edge bounds: 2 where there are more.
   int CountSides(const VyrEdge& edge) const;
   bool IsOnFreeBorder(const VyrVertex& corner) const;

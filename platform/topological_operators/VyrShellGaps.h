@@ -38,6 +38,9 @@ std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMat
 // little apart. Not the image on another layer of the shell.
 bool VyrIsBesidePlaceInGap(const VyrEdge& edge, const VyrPlaceInGap& place, const VyrMathPoint& point,
                            const VyrFace& face, const VyrMathPoint& image);
+// How far from such a place an image may lie at most that is one with it, when the point is that high above the image
+// and no gap is wider.
+double VyrGetReachBesideGap(double gap, double height, const VyrTolerance& tolerance);
 // How far from a place in a corner the edges around that end, on either side.
 double VyrGetGapAround(const VyrVertex& corner, const VyrListPtrVyrEdge& edges, const VyrMathPoint& place);
 // How far the ends of all edges around it lie from its own place.

@@ -2,6 +2,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "VyrMathBox.h"
 #include "VyrWireImagePhase.h"
 #include "VyrWireImageWays.h"
 #include "VyrWireImagesOverFolds.h"
@@ -18,7 +19,10 @@ private:
   void UniteAlongGaps();
   // Pieces that meet the next one anyhow, and those that they reach.
   void FindNeighbours(std::unordered_set<const Piece*>& goingOn, std::unordered_set<const Piece*>& reached) const;
-  Piece* FindNextOverGap(const Piece& piece, const std::vector<Piece*>& others,
+  // Where one piece ends and another one goes on from there over a gap or a fold, these meet.
+  VyrMathBox GetRoomAbout(const Piece& piece, int end) const;
+  // Of those with the numbers given.
+  Piece* FindNextOverGap(const Piece& piece, const std::vector<int>& others,
                          const std::unordered_set<const Piece*>& reached, VyrListPtrVyrEdge& gaps);
   bool IsWayInGaps(const Piece& piece, const Piece& next, const VyrListPtrVyrEdge& gaps) const;
   // The place of the wire that an end stands for. On a long wire the piece knows it to a tenth of a millimetre only;

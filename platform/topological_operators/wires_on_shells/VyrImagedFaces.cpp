@@ -17,7 +17,17 @@ bool VyrImagedFaces::Contains(const VyrCell* face) const {
 }
 
 VyrFace* VyrImagedFaces::GetFaceBeside(const VyrEdge& edge) const {
-  return *std::ranges::find_if(faces_, [&](const VyrFace* face) { return edge.IsBounding(face); });
+  const VyrListPtrVyrFace beside = GetFacesBeside(edge);
+  return *std::ranges::min_element(beside, {}, [this](VyrFace* face) { return takingPart_.Locate(face); });
+}
+
+VyrListPtrVyrFace VyrImagedFaces::GetFacesBeside(const VyrEdge& edge) const {
+  VyrListPtrVyrFace beside;
+  VyrWalkBounded(edge, nullptr, [&](const VyrBoundedUse& use) {
+    if (Contains(use.cell)) beside.AppendIfAbsent(static_cast<VyrFace*>(use.cell));
+    return true;
+  });
+  return beside;
 }
 
 int VyrImagedFaces::CountSides(const VyrEdge& edge) const {

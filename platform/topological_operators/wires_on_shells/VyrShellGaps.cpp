@@ -210,6 +210,15 @@ std::optional<VyrPlaceInGap> VyrFindPlaceInGap(const VyrEdge& edge, const VyrMat
   return VyrPlaceInGap{at, way.Norm()};
 }
 
+namespace {
+// Near the centre of round faces images run ten times as fast as what they show. They leave the edge sideways.
+constexpr double kFastest = 10, kSlope = 0.1;
+
+double GetWidthBesideGap(double gap, const VyrTolerance& tolerance) {
+  return 4 * gap + VyrContactNodes::kReach * tolerance.GetResolution();
+}
+}  // namespace
+
 bool VyrIsBesidePlaceInGap(const VyrEdge& edge, const VyrPlaceInGap& place, const VyrMathPoint& point,
                            const VyrFace& face, const VyrMathPoint& image) {
   VyrVertex* ends[2];
@@ -217,9 +226,7 @@ bool VyrIsBesidePlaceInGap(const VyrEdge& edge, const VyrPlaceInGap& place, cons
   const bool isAtFace = edge.IsBounding(&face) ||
                         std::ranges::any_of(ends, [&](const VyrVertex* end) { return end && end->IsBounding(&face); });
   if (!isAtFace) return false;
-  // Near the centre of round faces images run ten times as fast as what they show. They leave the edge sideways.
-  constexpr double kFastest = 10, kSlope = 0.1;
-  const double width = 4 * edge.GetCurve()->GetGap() + VyrContactNodes::kReach * edge.GetTolerance().GetResolution();
+  const double width = GetWidthBesideGap(edge.GetCurve()->GetGap(), edge.GetTolerance());
   const VyrMathPoint there = edge.GetCurve()->EvalPoint(place.onEdge);
   VyrMathVector up = point - there;
   const double height = up.Normalize();
@@ -227,6 +234,13 @@ bool VyrIsBesidePlaceInGap(const VyrEdge& edge, const VyrPlaceInGap& place, cons
                aside = std::sqrt(std::max(0.0, there.SquareDistanceTo(image) - above * above));
   return aside <= kFastest * (width + edge.GetTolerance().GetSharpnessAngle() * height) &&
          above <= width + kSlope * aside;
+}
+
+// The place is as far from the point as the image, or farther by what is sought here.
+double VyrGetReachBesideGap(double gap, double height, const VyrTolerance& tolerance) {
+  const double width = GetWidthBesideGap(gap, tolerance), aside = (1 + kSlope) * kFastest;
+  const double turn = aside * tolerance.GetSharpnessAngle();
+  return ((1 + aside) * width + turn * height) / (1 - turn);
 }
 
 double VyrGetGapAround(const VyrVertex& corner, const VyrListPtrVyrEdge& edges, const VyrMathPoint& place) {

@@ -177,9 +177,9 @@ bool VyrWireImagesInCorners::IsInTip(const VyrMathPoint& place, const VyrEdge& e
   // The face of the tip may lie on the other side of the joint's gap.
   const double room = 2 * resolution_ + edge.GetCurve()->GetGap();
   return std::ranges::any_of(VyrEdgesAt(corner), [&](const VyrEdge* border) {
-    const auto isBetween = [&](const VyrFace* face) { return edge.IsBounding(face) && border->IsBounding(face); };
-    return border != &edge && faces_.CountSides(*border) == 1 && std::ranges::any_of(faces_.GetAll(), isBetween) &&
-           VyrGetDistanceFrom(*border, place) < room;
+    const auto isBetween = [&](const VyrFace* face) { return edge.IsBounding(face); };
+    return border != &edge && faces_.CountSides(*border) == 1 &&
+           std::ranges::any_of(faces_.GetFacesBeside(*border), isBetween) && VyrGetDistanceFrom(*border, place) < room;
   });
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 #include <numeric>
 #include <optional>
 #include <vector>
@@ -31,6 +32,7 @@ void VyrWireImagesInGaps::Find() {
     return piece.along && piece.along->GetCurve()->GetGap() > resolution_ && !dips(piece) &&
            VyrIsAcrossGaps({piece.along}, piece.GetPoint(0), piece.GetPoint(1));
   });
+  for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) onFaces_[pieces_[i].face].push_back(i);
   std::vector<Piece> found;
   for (int i = 0; i < wire_.Size(); ++i) {
     for (VyrEdge* const gap : FindGapsUnder(i, length)) FollowGap(*gap, i, found);
@@ -58,7 +60,7 @@ VyrWireImagesInGaps::ByNode<const VyrFace*> VyrWireImagesInGaps::FindFacesBeside
   return faces;
 }
 
-VyrListPtrVyrEdge VyrWireImagesInGaps::FindGapsUnder(int step, double length) const {
+VyrHashTable<VyrEdge> VyrWireImagesInGaps::FindGapsUnder(int step, double length) const {
   // More on longer edges.
   constexpr int kLeast = 2, kMore = 64;
   const int probes = kLeast + static_cast<int>(kMore * wire_.GetChord(step) / length);
@@ -70,11 +72,11 @@ VyrListPtrVyrEdge VyrWireImagesInGaps::FindGapsUnder(int step, double length) co
   for (const Piece& piece : std::ranges::equal_range(pieces_, step, {}, &Piece::step)) {
     places.insert(places.end(), {piece.from, piece.to});
   }
-  VyrListPtrVyrEdge gaps;
+  VyrHashTable<VyrEdge> gaps;
   for (const double at : places) {
     const VyrMathPoint point = wire_.GetPoint(step, at);
     for (VyrEdge* const edge : faces_.GetTree().FindGapsUnder(point, direction_, parts_.maxDistance)) {
-      if (gaps.Locate(edge) == 0 && VyrFindPlaceInGap(*edge, point, direction_)) gaps.Append(edge);
+      if (!gaps.Contains(edge) && VyrFindPlaceInGap(*edge, point, direction_)) gaps.Insert(edge);
     }
   }
   // A joint that goes on from another one may be short.
@@ -84,11 +86,11 @@ VyrListPtrVyrEdge VyrWireImagesInGaps::FindGapsUnder(int step, double length) co
   };
   for (int i = 1; i <= gaps.Size(); ++i) {
     VyrListPtrVyrEdge around;
-    for (const VyrVertex* const corner : VyrCellsOf<VyrVertex>(gaps[i])) around.Append(VyrEdgesAt(*corner));
+    for (const VyrVertex* const corner : VyrCellsOf<VyrVertex>(gaps.Get(i))) around.Append(VyrEdgesAt(*corner));
     for (VyrEdge* const edge : around) {
       const bool isJoint =
           edge->GetCurve() && edge->GetCurve()->GetGap() > resolution_ && faces_.CountSides(*edge) == 2;
-      if (isJoint && gaps.Locate(edge) == 0 && isUnder(*edge)) gaps.Append(edge);
+      if (isJoint && !gaps.Contains(edge) && isUnder(*edge)) gaps.Insert(edge);
     }
   }
   return gaps;
@@ -128,21 +130,29 @@ bool TurnsBack(const VyrEdgeCurve& curve, const VyrCrvParam& from, const VyrCrvP
 }
 }  // namespace
 
+std::vector<int> VyrWireImagesInGaps::FindPiecesBeside(VyrEdge& gap, int step) const {
+  VyrListPtrVyrEdge around{&gap};
+  for (const VyrVertex* const corner : VyrCellsOf<VyrVertex>(&gap)) around.Append(VyrEdgesAt(*corner));
+  VyrCellHashTable faces;
+  for (const VyrEdge* const edge : around) faces.Insert(faces_.GetFacesBeside(*edge));
+  std::vector<int> beside;
+  for (const VyrCell* const face : faces) {
+    const auto all = onFaces_.find(face);
+    if (all == onFaces_.end()) continue;
+    std::ranges::copy(std::ranges::equal_range(all->second, step, {}, [this](int i) { return pieces_[i].step; }),
+                      std::back_inserter(beside));
+  }
+  std::ranges::sort(beside);
+  return beside;
+}
+
 void VyrWireImagesInGaps::FollowGap(VyrEdge& gap, int number, std::vector<Piece>& found) {
-  // Images on other layers of the shell say nothing here.
-  VyrVertex* corners[2];
-  gap.GetVertices(corners[0], corners[1]);
-  const auto isBeside = [&](const Piece& piece) {
-    return gap.IsBounding(piece.face) || std::ranges::any_of(corners, [&](const VyrVertex* corner) {
-             return corner && corner->IsBounding(piece.face);
-           });
-  };
   const Step& step = wire_[number];
   const auto isAfter = [&](double a, double b) { return (a - b) * (step.end - step.start) > 0; };
   double reached = step.start;
   Piece* last = nullptr;
-  for (Piece& piece : std::ranges::equal_range(pieces_, number, {}, &Piece::step)) {
-    if (!isBeside(piece)) continue;
+  for (const int i : FindPiecesBeside(gap, number)) {
+    Piece& piece = pieces_[i];
     if (isAfter(piece.from, reached)) {
       const bool isPassed =
           last ? VyrIsAcrossGaps({&gap}, last->GetPoint(1), piece.GetPoint(0)) : GoOnToCorner(piece, 0, gap);

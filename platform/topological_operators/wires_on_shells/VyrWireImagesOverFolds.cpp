@@ -10,6 +10,7 @@
 #include "VyrCurveFoot.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgesAt.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrMathConstants.h"
@@ -22,12 +23,11 @@
 VyrListPtrVyrEdge VyrWireImagesOverFolds::FindJointsNear(const Piece& piece, int end) const {
   VyrListPtrVyrEdge joints = faces_.FindGapsNear(piece, end);
   const VyrContactSide& there = nodes_[piece.nodes[end]].sides[1];
-  if (direction_ || layDown_ || !(there.vertex || there.edge)) return joints;
-  VyrListPtrVyrCell edges;
-  piece.face->GetAllCells(edges, 1);
-  for (VyrCell* const cell : edges) {
-    auto* const edge = static_cast<VyrEdge*>(cell);
-    if (there.vertex ? there.vertex->IsBounding(edge) : edge == there.edge) joints.AppendIfAbsent(edge);
+  if (direction_ || layDown_) return joints;
+  if (there.vertex) {
+    for (VyrEdge* const edge : VyrEdgesAt(*there.vertex, piece.face)) joints.AppendIfAbsent(edge);
+  } else if (there.edge && there.edge->IsIn(piece.face)) {
+    joints.AppendIfAbsent(there.edge);
   }
   return joints;
 }

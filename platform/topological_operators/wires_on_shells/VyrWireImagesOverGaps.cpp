@@ -7,6 +7,8 @@
 #include <utility>
 #include <vector>
 
+#include "VyrBody.h"
+#include "VyrBoxTree.h"
 #include "VyrContactNodes.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -21,18 +23,16 @@ void VyrWireImagesOverGaps::GoOn() {
   std::unordered_set<const Piece*> goingOn, reached;
   FindNeighbours(goingOn, reached);
   std::vector<Piece> between;
-  std::vector<Piece*> all, atJoints;
-  for (Piece& piece : pieces_) {
-    all.push_back(&piece);
-    // Square to the faces, places come onto joints while pieces are joined.
-    const bool isSquare = !direction_ && !layDown_;
-    if (isSquare || folds_.FindJointsNear(piece, 0).Size()) atJoints.push_back(&piece);
+  std::vector<VyrMathBox> rooms(pieces_.size());
+  for (std::size_t i = 0; i < pieces_.size(); ++i) {
+    if (!reached.contains(&pieces_[i])) rooms[i] = GetRoomAbout(pieces_[i], 0);
   }
+  const VyrBoxTree starts(rooms);
   // From the last one: what ends in a gap may itself be the way to a later piece.
   for (Piece& piece : std::views::reverse(pieces_)) {
     if (goingOn.contains(&piece)) continue;
     VyrListPtrVyrEdge gaps;
-    Piece* const next = FindNextOverGap(piece, folds_.FindJointsNear(piece, 1).Size() ? all : atJoints, reached, gaps);
+    Piece* const next = FindNextOverGap(piece, starts.Find(GetRoomAbout(piece, 1)), reached, gaps);
     if (!next) continue;
     reached.insert(next);
     JoinOverGap(piece, *next, gaps, between);
@@ -60,12 +60,16 @@ void VyrWireImagesOverGaps::FindNeighbours(std::unordered_set<const Piece*>& goi
                                            std::unordered_set<const Piece*>& reached) const {
   ByNode<std::vector<const Piece*>> starting;
   for (const Piece& piece : pieces_) starting[piece.nodes[0]].push_back(&piece);
+  std::vector<VyrMathBox> places;
+  for (const Piece& piece : pieces_) places.emplace_back(piece.GetPoint(0), piece.GetPoint(0));
+  const VyrBoxTree starts(places);
   // Not where the wire comes back to a gap later: first it goes on over that.
   const double reach = GetWidestReach();
   const auto crossesBefore = [&](const Piece& piece, const Piece& next) {
     const double way = wire_.GetWay(piece, next);
-    return way > reach && std::ranges::any_of(pieces_, [&](const Piece& other) {
-             return other.GetPoint(0).DistanceTo(piece.GetPoint(1)) < reach && wire_.GetWay(piece, other) < way;
+    const VyrMathPoint end = piece.GetPoint(1);
+    return way > reach && std::ranges::any_of(starts.Find({end, end}, reach), [&](int other) {
+             return pieces_[other].GetPoint(0).DistanceTo(end) < reach && wire_.GetWay(piece, pieces_[other]) < way;
            });
   };
   for (const Piece& piece : pieces_) {
@@ -77,8 +81,23 @@ void VyrWireImagesOverGaps::FindNeighbours(std::unordered_set<const Piece*>& goi
   }
 }
 
+VyrMathBox VyrWireImagesOverGaps::GetRoomAbout(const Piece& piece, int end) const {
+  const VyrMathPoint place = piece.GetPoint(end);
+  VyrMathBox room(place, place);
+  for (const VyrEdge* const joint : folds_.FindJointsNear(piece, end)) {
+    VyrMathBox box;
+    joint->GetBoundingBox(box);
+    room.AddInside(box);
+  }
+  const double height = place.DistanceTo(wire_.GetPoint(piece.step, end == 0 ? piece.from : piece.to));
+  // On a way along the joints of two pieces a quarter may lie between these.
+  room.Inflate(2 * VyrGetReachBesideGap(faces_.GetTree().GetWidestGap(), height, parts_.into->GetTolerance()) +
+               room.GetSize().Norm() / 2);
+  return room;
+}
+
 // The next piece on the wire that starts in a gap there and is not reached yet.
-VyrWireImagePiece* VyrWireImagesOverGaps::FindNextOverGap(const Piece& piece, const std::vector<Piece*>& others,
+VyrWireImagePiece* VyrWireImagesOverGaps::FindNextOverGap(const Piece& piece, const std::vector<int>& others,
                                                           const std::unordered_set<const Piece*>& reached,
                                                           VyrListPtrVyrEdge& gaps) {
   Piece* found = nullptr;
@@ -89,8 +108,8 @@ VyrWireImagePiece* VyrWireImagesOverGaps::FindNextOverGap(const Piece& piece, co
     const double along = std::abs(way * *direction_);
     return along > kVyrLongestWayAcross * (reach + std::sqrt(std::max(0.0, way.SquareNorm() - along * along)));
   };
-  for (Piece* const other : others) {
-    Piece& next = *other;
+  for (const int other : others) {
+    Piece& next = pieces_[other];
     if (&next == &piece || reached.contains(&next) || (!wire_.IsClosed() && !wire_.IsInOrder(piece, next))) continue;
     if (found && wire_.GetWay(piece, next) >= wire_.GetWay(piece, *found)) continue;
     VyrListPtrVyrEdge both = faces_.FindGapsNear(next, 0);
