@@ -1,5 +1,8 @@
 #include "VyrPerpendicularFeet.h"
 
+#include <algorithm>
+#include <optional>
+
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrFace.h"
@@ -34,23 +37,33 @@ VyrPerpendicularFoot FindOn(VyrFace* face, const VyrMathPoint& point, double mos
 }  // namespace
 
 VyrPerpendicularFoot VyrPerpendicularFeet::Find(const VyrMathPoint& point) const {
-  if (!faces_->GetNbFaces()) return {};
+  constexpr int kFew = 4;
   constexpr double kAside = 3;  // in resolutions: more than a foot may lie beside the box of its face
+  if (!faces_->GetNbFaces()) return {};
   const double resolution = faces_->GetFace(0)->GetTolerance().GetResolution();
-  const double toEdges = edges_.FindWay(point).length;
   VyrPerpendicularFoot nearest;
-  // No foot counts beyond the nearest edge: a point that has none does not ask all faces.
-  nearest.distance = toEdges + kAside * resolution;
-  int first = 0;
-  const auto isNear = [&](const VyrMathBox& box) { return box.DistanceTo(point) <= nearest.distance; };
-  faces_->GetTree().Walk(isNear, [&](int i) {
-    const VyrPerpendicularFoot foot = FindOn(faces_->GetFace(i), point, nearest.distance);
+  double reach = VyrMathInfinite;
+  std::optional<double> toEdges;
+  int asked = 0, first = 0;
+  faces_->GetTree().VisitNearestPairs(VyrBoxTree({{point, point}}), [&](int i, int, double squaredDistance) {
+    // No foot counts beyond the nearest edge: a point that has none does not ask all faces.
+    if (++asked == kFew) {
+      toEdges = edges_.FindWay(point).length;
+      reach = std::min(reach, *toEdges + kAside * resolution);
+    }
+    if (squaredDistance > reach * reach) return false;
+    const VyrPerpendicularFoot foot = FindOn(faces_->GetFace(i), point, reach);
     // Of faces that share the place the first one counts.
-    if (!foot.face || (foot.distance == nearest.distance && i > first)) return;
+    if (!foot.face || (foot.distance == nearest.distance && i > first)) return true;
     nearest = foot;
+    reach = foot.distance;
     first = i;
+    return true;
   });
-  return nearest.face && toEdges >= nearest.distance - resolution ? nearest : VyrPerpendicularFoot();
+  if (!nearest.face) return {};
+  const double within = nearest.distance - resolution;
+  if (!toEdges) toEdges = edges_.FindWay(point, within).length;
+  return *toEdges < within ? VyrPerpendicularFoot() : nearest;
 }
 
 std::vector<VyrPerpendicularFoot> VyrPerpendicularFeet::FindAt(const VyrMathPoint& point) const {

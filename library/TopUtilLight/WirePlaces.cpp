@@ -13,8 +13,8 @@ WirePlaces::WirePlaces(const VyrTopology* wire) : edges_(VyrCellsOf<VyrEdge>(wir
   tree_ = VyrBoxTree(boxes);
 }
 
-WirePlaces::Way WirePlaces::FindWay(const VyrMathPoint& place) const {
-  Way way{place, {}};
+WirePlaces::Way WirePlaces::FindWay(const VyrMathPoint& place, double within) const {
+  Way way{place, {}, within};
   tree_.VisitNearestPairs(VyrBoxTree({{place, place}}), [&](int i, int, double squaredDistance) {
     if (squaredDistance >= way.length * way.length) return false;
     VyrEdge* const edge = edges_[i + 1];

@@ -14,7 +14,8 @@ public:
     double length = VyrMathInfinite;
     VyrEdge* edge = nullptr;
   };
-  Way FindWay(const VyrMathPoint& place) const;
+  // Without an edge when none is nearer than `within`.
+  Way FindWay(const VyrMathPoint& place, double within = VyrMathInfinite) const;
   // Whether an edge of the others comes nearer than the distance, looked at in so many even steps from end to end.
   bool HasNearer(const VyrTopology* others, double distance, int steps) const;
 
