@@ -1,5 +1,7 @@
 #include "GeodesicInitialPath.h"
 
+#include <algorithm>
+
 #include "HybridFactories.h"
 #include "PrimitiveFactories.h"
 #include "SaveForDebug.h"
@@ -143,8 +145,7 @@ void FindPathInPlane(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first,
   }
 }
 
-VyrBody* ComputeInit(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first, const VyrGeodesicEnd& second) {
-  if (VyrIsMissing({run.factory, run.topData, first.point, second.point})) return nullptr;
+VyrBody* FindPath(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first, const VyrGeodesicEnd& second) {
   VyrScratch<VyrBody> path(run.factory, nullptr);
   double length = 0;
   VyrMathVector normals[2];
@@ -167,6 +168,15 @@ VyrBody* ComputeInit(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first,
     if (normal.Normalize() > 0) FindPathInPlane(run, first, second, normal, path, length);
   }
   return path.Keep();
+}
+
+VyrBody* ComputeInit(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& first, const VyrGeodesicEnd& second) {
+  if (VyrIsMissing({run.factory, run.topData, first.point, second.point})) return nullptr;
+  auto known = std::ranges::find(run.paths, first.point, &VyrGeodesicPtPtRun::Path::from);
+  if (known == run.paths.end())
+    known = run.paths.emplace(known, run.factory, first.point, FindPath(run, first, second));
+  VyrBody* const path = known->body.Get();
+  return path ? MakeBodyOf(run.factory, {GetFirstWire(path)}) : nullptr;
 }
 
 VyrBody* ExtractArc(const VyrGeodesicPtPtRun& run, VyrBody* wire, VyrDomain* first, VyrDomain* second, double& length) {

@@ -174,6 +174,7 @@ VyrBody* VyrTopGeodesicPtPtCx8::SolveOverGaps(VyrGeodesicPtPtRun& run, const Vyr
     const bool isFar = TurnsBetweenMisses(run) && nearestShot_ < VyrMathInfinite && nearestShot_ > run.tolerance + gap;
     if (gap <= run.factory->GetResolution() || isFar) throw;
     run.tolerance += gap;
+    run.paths.clear();
   }
   parametersGiven_ = wereGiven;
   initialDirection_ = direction;
