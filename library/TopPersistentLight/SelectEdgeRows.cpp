@@ -112,9 +112,8 @@ bool SelectEdgeRows::IsStraight(const VyrEdge& edge) const {
   if (!curve) return false;
   try {
     const std::unique_ptr<VyrCurveAffineSupport> support(
-        VyrCreateCurveAffineSupport(body_->GetFactory(), configuration_, curve));
-    support->Run();
-    return support->GetDimension() == 1;
+        VyrCreateCurveAffineSupport(body_->GetFactory(), configuration_, curve, VyrSkillAdvanced));
+    return support->IsStraight();
   } catch (const VyrError&) {
     return false;
   }

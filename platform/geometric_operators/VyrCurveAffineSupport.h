@@ -10,6 +10,8 @@ public:
   int Run() override;
   // 1 line, 2 plane, 3 space.
   int GetDimension();
+  // Whether that is 1. Of most curves three places tell that it is not.
+  bool IsStraight();
 
 private:
   VyrCurve* curve_;

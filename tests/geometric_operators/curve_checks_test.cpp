@@ -99,6 +99,7 @@ TEST_F(CurveChecks, ClosureAndSupport) {
     EXPECT_EQ(closure.IsG0() + closure.IsG1() + closure.IsG2(), c.closure);
     const std::unique_ptr<VyrCurveAffineSupport> support(VyrCreateCurveAffineSupport(factory_, nullptr, c.curve));
     EXPECT_EQ(support->GetDimension(), c.dimension);
+    EXPECT_EQ(VyrCurveAffineSupport(factory_, nullptr, c.curve).IsStraight(), c.dimension == 1);
     const std::unique_ptr<VyrDeviationLnCrv> deviation(CreateDeviationLnCrv(factory_, axis, c.curve));
     EXPECT_NEAR(deviation->GetMaxDistance(), c.deviation, 1e-9);
   }

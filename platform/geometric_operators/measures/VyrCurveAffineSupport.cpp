@@ -40,6 +40,21 @@ int VyrCurveAffineSupport::GetDimension() {
   return dimension_;
 }
 
+bool VyrCurveAffineSupport::IsStraight() {
+  if (dimension_ >= 0) return dimension_ == 1;
+  VyrMathPoint corners[3];
+  for (const int i : {0, 1, 2}) {
+    VyrCrvParam at;
+    at.SetParam(i / 3.0, curve_->GetLimits());
+    corners[i] = curve_->EvalPoint(at);
+  }
+  const VyrMathVector sides[] = {corners[1] - corners[0], corners[2] - corners[1], corners[0] - corners[2]};
+  const double longest = std::max({sides[0].Norm(), sides[1].Norm(), sides[2].Norm()});
+  // No line comes as near to all corners of a triangle as half of its least height.
+  const double height = longest > 0 ? (sides[0] ^ sides[1]).Norm() / longest : 0;
+  return height <= 2 * curve_->GetTolerance().GetResolution() && GetDimension() == 1;
+}
+
 VyrCurveAffineSupport* VyrCreateCurveAffineSupport(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                                    VyrCurve* curve, VyrSkillValue skill) {
   return VyrMakeOperator<VyrCurveAffineSupport>(skill, {curve}, factory, configuration, curve);

@@ -52,14 +52,16 @@ void VyrGMTopoUtilities::GetBorders(VyrCellHashTable& cells, VyrCellHashTable& o
 
 void VyrGMTopoUtilities::GetBoundaryCells(VyrCell* cell, VyrListPtrVyrCell& cells) {
   if (VyrIsMissing({cell})) return;
-  for (VyrCell* const border : GetUsedBorders(cell)) cells.AppendIfAbsent(border);
+  cells.Append(GetUsedBorders(cell));
+  cells.RemoveDuplicates();
 }
 
 void VyrGMTopoUtilities::GetBoundaryCells(VyrFace* face, VyrListPtrVyrEdge& edges) {
   if (VyrIsMissing({face})) return;
   for (VyrCell* const border : GetUsedBorders(face)) {
-    if (border->GetDimension() == 1) edges.AppendIfAbsent(static_cast<VyrEdge*>(border));
+    if (border->GetDimension() == 1) edges.Append(static_cast<VyrEdge*>(border));
   }
+  edges.RemoveDuplicates();
 }
 
 void VyrGMTopoUtilities::GetEdges(VyrCellHashTable& cells, VyrCellHashTable& out) {
