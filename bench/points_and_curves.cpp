@@ -1,17 +1,28 @@
 // Points projected on a wavy surface and curves against it, at 5, 10, 20 and 40 patches a side. The shapes stay the
-// same and the trees are kept, so twice the patches a side may cost at most 2.5 times the time.
+// same and the trees are kept, so twice the patches a side may cost at most 2.5 times the time. And whether points lie
+// in a ball of triangles: ten times the triangles may cost at most twice the time.
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <random>
 
 #include "SurfaceSamples.h"
+#include "TestBodies.h"
+#include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrCreatePolyBody.h"
 #include "VyrDistanceMinPtSur.h"
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionCrvCrv.h"
 #include "VyrIntersectionCrvSur.h"
 #include "VyrKroContainer.h"
+#include "VyrMathConstants.h"
 #include "VyrNurbsCurve.h"
 #include "VyrNurbsSurface.h"
+#include "VyrPositionPtVolOperator.h"
+#include "VyrTessSettings.h"
+#include "VyrTopData.h"
+#include "VyrVolume.h"
 
 namespace {
 
@@ -78,8 +89,25 @@ void CurveThroughCurve(benchmark::State& state) {
   VyrCloseKroContainer(factory);
 }
 
+void PointsInSolid(benchmark::State& state) {
+  VyrGeoFactory* const factory = VyrCreateKroContainer();
+  VyrTopData data;
+  VyrBody* const round = MakeSphere(*factory, VyrMathAxis({kSize / 2, kSize / 2, 0}, {1, 0, 0}, {0, 1, 0}), kSize / 2);
+  const double sag = kSize / static_cast<double>(state.range(0));
+  VyrBody* const ball = VyrCreatePolyBody(factory, &data, round, VyrTessSettings(sag, VyrMathInfinite, VyrPIBY4));
+  ball->Freeze();
+  VyrVolume* const volume = VyrCellsOf<VyrVolume>(ball)[1];
+  const std::vector<VyrMathPoint> points = MakePoints(1000, kSize / 2);
+  const auto ask = [&](const VyrMathPoint& point) { VyrPositionPtVolOperator(factory, nullptr, point, volume).Run(); };
+  ask(points[0]);  // the ball has its tree now
+  for (auto _ : state) std::ranges::for_each(points, ask);
+  state.counters["triangles"] = ball->GetNbCells(2);
+  VyrCloseKroContainer(factory);
+}
+
 }  // namespace
 
 BENCHMARK(PointsOnSurface)->Arg(5)->Arg(10)->Arg(20)->Arg(40)->Unit(benchmark::kMillisecond);
 BENCHMARK(CurveThroughSurface)->Arg(5)->Arg(10)->Arg(20)->Arg(40)->Unit(benchmark::kMicrosecond);
 BENCHMARK(CurveThroughCurve)->Arg(5)->Arg(10)->Arg(20)->Arg(40)->Unit(benchmark::kMicrosecond);
+BENCHMARK(PointsInSolid)->Arg(100)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <queue>
 #include <tuple>
 #include <type_traits>
@@ -30,6 +31,9 @@ public:
   // passes. It may take the place in the tree, too.
   template <class Test, class Found>
   void Walk(Test test, Found found) const;
+  // The same with the squared distance of each box from a point, the nearest ones first, until `visit` answers false.
+  template <class Test, class Visit>
+  void VisitNearest(const VyrMathPoint& point, Test test, Visit visit) const;
   // Other boxes of the same things, and what holds those of each group: by their places in the tree.
   std::vector<VyrMathBox> Arrange(const std::vector<VyrMathBox>& boxes) const;
 
@@ -81,6 +85,26 @@ void VyrBoxTree::Walk(Test test, Found found) const {
       open.push_back(children + 1);
       open.push_back(children);
     }
+  }
+}
+
+template <class Test, class Visit>
+void VyrBoxTree::VisitNearest(const VyrMathPoint& point, Test test, Visit visit) const {
+  std::priority_queue<std::pair<double, int>, std::vector<std::pair<double, int>>, std::greater<>> open;
+  const auto add = [&](int at) {
+    const VyrMathBox box = nodes_[at].box;  // the test may search in this tree
+    if (test(box)) open.push({box.SquareDistanceTo(point), at});
+  };
+  if (!nodes_.empty()) add(0);
+  while (!open.empty()) {
+    const auto [squaredDistance, at] = open.top();
+    open.pop();
+    if (IsLeaf(at)) {
+      if (!visit(GetNumber(at), squaredDistance)) return;
+      continue;
+    }
+    const int children = GetChildren(at);
+    for (const int child : {children, children + 1}) add(child);
   }
 }
 

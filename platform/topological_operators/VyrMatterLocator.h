@@ -17,6 +17,8 @@ public:
   static constexpr double kWidestGap = 1000;
   explicit VyrMatterLocator(const VyrListPtrVyrShell& shells);
   explicit VyrMatterLocator(std::vector<Skin> skins);
+  // The shells of a frozen volume keep the trees of their faces for the next locator.
+  explicit VyrMatterLocator(const VyrVolume& volume);
 
   // -1 inside, 0 on a face, 1 outside.
   int Locate(const VyrMathPoint& point) const;
@@ -47,21 +49,26 @@ private:
   bool MayRunThroughGaps(const VyrFace& face, const VyrSurParam& at, const VyrMathVector& way) const;
   // Some way from the point out of the box meets no face.
   bool IsOpenToAfar(const VyrMathPoint& point) const;
-  int GetNbSkins() const { return shell_ ? faces_->GetNbFaces() : static_cast<int>(skins_.size()); }
+  void AddPart(const VyrShell& shell, std::shared_ptr<const VyrFaceTree> faces);
+  int GetNbSkins() const;
   Skin GetSkin(int i) const;
   double GetWidestGap() const;
-  // Calls `visit` with the number of each face whose box passes the test.
-  template <class IsNear, class Visit>
-  void VisitFaces(IsNear isNear, Visit visit) const;
+  // Calls `visit` with the number of each face whose box passes the test, and the squared distance of that box from the
+  // point, the nearest ones first, until it answers false.
+  template <class Test, class Visit>
+  void VisitFaces(const VyrMathPoint& point, Test test, Visit visit) const;
 
-  // A shell that has a tree of its faces is left as it is: then the other lists are empty.
-  const VyrShell* shell_ = nullptr;
-  std::shared_ptr<const VyrFaceTree> faces_;
+  // A shell that keeps a tree of its faces. Their numbers follow those of the parts before.
+  struct Part {
+    const VyrShell* shell;
+    std::shared_ptr<const VyrFaceTree> faces;
+    int first;
+  };
+  std::vector<Part> parts_;
+  // Faces that stand in no such shell; none when there are parts.
   std::vector<Skin> skins_;
-  std::vector<VyrMathBox> boxes_;
+  VyrBoxTree tree_;
   VyrMathBox box_;
-  mutable std::optional<VyrBoxTree> tree_;
-  mutable int questions_ = 0;
   mutable std::optional<double> gap_;
   double resolution_ = 0;
 };

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "VyrBoxTree.h"
 
 TEST(BoxTree, FindsWhatAScanFinds) {
@@ -22,6 +24,23 @@ TEST(BoxTree, FindsWhatAScanFinds) {
     EXPECT_EQ(tree.Find(boxes[i], 0.5), near);
   }
   EXPECT_EQ(tree.FindPairs(tree, 0.5), pairs);
+  // The nearest ones to a point among those in one half, up to a distance.
+  const VyrMathPoint middle(50, 50, 50);
+  const VyrMathBox half(VyrMathPoint(), VyrMathPoint(50, 110, 110));
+  std::vector<double> visited, expected;
+  for (const VyrMathBox& box : boxes) {
+    const double squaredDistance = box.SquareDistanceTo(middle);
+    if (box.IsIntersecting(half) && squaredDistance <= 900) expected.push_back(squaredDistance);
+  }
+  std::ranges::sort(expected);
+  tree.VisitNearest(
+      middle, [&](const VyrMathBox& box) { return box.IsIntersecting(half); },
+      [&](int i, double squaredDistance) {
+        EXPECT_EQ(squaredDistance, boxes[i].SquareDistanceTo(middle));
+        if (squaredDistance <= 900) visited.push_back(squaredDistance);
+        return squaredDistance <= 900;
+      });
+  EXPECT_EQ(visited, expected);
   EXPECT_TRUE(VyrBoxTree().Find(boxes[0]).empty());
 }
 

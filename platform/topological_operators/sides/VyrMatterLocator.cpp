@@ -3,6 +3,7 @@
 #include "VyrAs.h"
 #include "VyrCellGroups.h"
 #include "VyrDistanceMinPtSur.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -18,6 +19,7 @@
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
+#include "VyrVolume.h"
 #include "VyrWiden.h"
 
 namespace {
@@ -75,42 +77,61 @@ std::vector<Hit> FindHits(VyrFace* face, const VyrMathPoint& point, const VyrMat
   for (search.BeginningPoint(); search.NextPoint();) hits.push_back({search.GetMathPoint(1), search.GetSurParam()});
   return hits;
 }
-
-bool HasTree(const VyrListPtrVyrShell& shells) {
-  return shells.Size() == 1 && VyrFaceTree::Find(*shells[1]);
-}
 }  // namespace
 
-VyrMatterLocator::VyrMatterLocator(const VyrListPtrVyrShell& shells)
-    : VyrMatterLocator(HasTree(shells) ? std::vector<Skin>() : GetSkins(shells)) {
-  if (!HasTree(shells)) return;
-  shell_ = shells[1];
-  faces_ = VyrFaceTree::Find(*shell_);
-  box_ = faces_->GetTree().GetBox();
-  resolution_ = shell_->GetTolerance().GetResolution();
+VyrMatterLocator::VyrMatterLocator(const VyrListPtrVyrShell& shells) {
+  const std::shared_ptr<const VyrFaceTree> faces = shells.Size() == 1 ? VyrFaceTree::Find(*shells[1]) : nullptr;
+  if (faces) {
+    AddPart(*shells[1], faces);
+  } else {
+    *this = VyrMatterLocator(GetSkins(shells));
+  }
 }
 
 VyrMatterLocator::VyrMatterLocator(std::vector<Skin> skins) : skins_(std::move(skins)) {
   if (!skins_.empty()) resolution_ = skins_.front().face->GetTolerance().GetResolution();
-  boxes_.reserve(skins_.size());
-  for (const Skin& skin : skins_) {
-    boxes_.push_back(skin.face->GetLooseBox());
-    box_.AddInside(boxes_.back());
+  std::vector<VyrMathBox> boxes;
+  boxes.reserve(skins_.size());
+  for (const Skin& skin : skins_) boxes.push_back(skin.face->GetLooseBox());
+  tree_ = VyrBoxTree(boxes);
+  box_ = tree_.GetBox();
+}
+
+VyrMatterLocator::VyrMatterLocator(const VyrVolume& volume) {
+  VyrListPtrVyrShell shells;
+  for (VyrShell* const shell : VyrDomainsOf(&volume)) shells.Append(shell);
+  if (!volume.IsFrozen()) {
+    *this = VyrMatterLocator(shells);
+  } else {
+    for (const VyrShell* const shell : shells) AddPart(*shell, VyrFaceTree::Get(*shell));
   }
 }
 
+void VyrMatterLocator::AddPart(const VyrShell& shell, std::shared_ptr<const VyrFaceTree> faces) {
+  box_.AddInside(faces->GetTree().GetBox());
+  resolution_ = shell.GetTolerance().GetResolution();
+  parts_.push_back({&shell, std::move(faces), GetNbSkins()});
+}
+
+int VyrMatterLocator::GetNbSkins() const {
+  return parts_.empty() ? static_cast<int>(skins_.size()) : parts_.back().first + parts_.back().faces->GetNbFaces();
+}
+
 VyrMatterLocator::Skin VyrMatterLocator::GetSkin(int i) const {
-  if (!shell_) return skins_[i];
+  if (parts_.empty()) return skins_[i];
+  const Part& part = *(std::ranges::upper_bound(parts_, i, {}, &Part::first) - 1);
   short sense = 1;
-  auto* const face = static_cast<VyrFace*>(shell_->GetCell(i + 1, &sense));
+  auto* const face = static_cast<VyrFace*>(part.shell->GetCell(i - part.first + 1, &sense));
   return {face, sense};
 }
 
 double VyrMatterLocator::GetWidestGap() const {
-  // Polyhedral edges get no curves for this question.
-  if (shell_) return shell_->IsPolyhedral() ? 0 : faces_->GetWidestGap();
   if (gap_) return *gap_;
   gap_ = 0;
+  for (const Part& part : parts_) {
+    // Polyhedral edges get no curves for this question.
+    if (!part.shell->IsPolyhedral()) gap_ = std::max(*gap_, part.faces->GetWidestGap());
+  }
   for (const Skin& skin : skins_) {
     VyrCellGroups::WalkBorder(skin.face, [this](const VyrCell* border, short) {
       if (border->GetDimension() == 1) gap_ = std::max(*gap_, static_cast<const VyrEdge*>(border)->GetGap());
@@ -119,15 +140,12 @@ double VyrMatterLocator::GetWidestGap() const {
   return *gap_;
 }
 
-template <class IsNear, class Visit>
-void VyrMatterLocator::VisitFaces(IsNear isNear, Visit visit) const {
-  if (shell_) return faces_->GetTree().Walk(isNear, visit);
-  // For a few questions a tree takes longer to build than it saves.
-  constexpr int kFew = 8;
-  if (!tree_ && ++questions_ > kFew) tree_.emplace(boxes_);
-  if (tree_) return tree_->Walk(isNear, visit);
-  for (std::size_t i = 0; i < boxes_.size(); ++i) {
-    if (!boxes_[i].IsEmpty() && isNear(boxes_[i])) visit(static_cast<int>(i));
+template <class Test, class Visit>
+void VyrMatterLocator::VisitFaces(const VyrMathPoint& point, Test test, Visit visit) const {
+  if (parts_.empty()) return tree_.VisitNearest(point, test, visit);
+  for (const Part& part : parts_) {
+    part.faces->GetTree().VisitNearest(
+        point, test, [&](int i, double squaredDistance) { return visit(part.first + i, squaredDistance); });
   }
 }
 
@@ -240,9 +258,9 @@ int VyrMatterLocator::LookAtFaces(const VyrMathPoint& point, bool throughAll) co
 bool VyrMatterLocator::IsNearSkin(const VyrMathPoint& point, double reach, const VyrFace* except) const {
   const VyrMathBox place(point, point);
   bool isNear = false;
-  const auto test = [&](int i) {
+  const auto look = [&](int i, double) {
     VyrFace* const face = GetSkin(i).face;
-    if (face == except) return;
+    if (face == except) return true;
     VyrDistanceMinPtSur feet(face->GetFactory(), nullptr, point, face->GetSurface());
     VyrSurLimits limits;
     face->GetParamLimits(limits);
@@ -251,8 +269,10 @@ bool VyrMatterLocator::IsNearSkin(const VyrMathPoint& point, double reach, const
     feet.Run();
     feet.BeginningPoint();
     while (!isNear && feet.NextPoint()) isNear = VyrLocateInFace(face, feet.GetSurParam()).position != 1;
+    return !isNear;
   };
-  VisitFaces([&](const VyrMathBox& box) { return !isNear && box.IsIntersecting(place, reach); }, test);
+  VisitFaces(
+      point, [&](const VyrMathBox& box) { return !isNear && box.IsIntersecting(place, reach); }, look);
   return isNear;
 }
 
@@ -260,11 +280,20 @@ VyrMatterLocator::Sight VyrMatterLocator::LookAlong(const VyrMathPoint& point, c
                                                     bool throughAll) const {
   const VyrMathDirection direction(way);
   const VyrMathLine line(point, direction);
+  const VyrMathPoint end = point + direction * (point.DistanceTo(box_.GetCenter()) + box_.GetSize().Norm());
+  const double beside = 2 * resolution_;  // of their boxes faces may be met
+  const auto isAhead = [&](VyrMathBox box) {
+    if (!box.IsIntersecting(line)) return false;
+    box.Inflate(beside);
+    return box.IsIntersecting(point, end);
+  };
   double nearest = VyrMathInfinite;
   int balance = 0;
   bool isClearThroughout = true;
   Sight sight;
-  const auto look = [&](int i) {
+  const auto look = [&](int i, double squaredDistance) {
+    const double reach = nearest + beside;
+    if (!throughAll && squaredDistance > reach * reach) return false;
     const auto [face, sense] = GetSkin(i);
     for (const Hit& hit : FindHits(face, point, direction)) {
       const double at = (hit.point - point) * direction;
@@ -288,9 +317,10 @@ VyrMatterLocator::Sight VyrMatterLocator::LookAlong(const VyrMathPoint& point, c
       }
       nearest = std::min(nearest, at);
     }
+    return true;
   };
   try {
-    VisitFaces([&](const VyrMathBox& box) { return box.IsIntersecting(line); }, look);
+    VisitFaces(point, isAhead, look);
   } catch (const VyrGeoObIntError&) {
     return {};  // the way runs along a curved face
   }

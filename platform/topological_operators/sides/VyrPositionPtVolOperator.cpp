@@ -1,10 +1,8 @@
 #include "VyrPositionPtVolOperator.h"
 
-#include "VyrDomainsOf.h"
 #include "VyrErrors.h"
 #include "VyrIsMissing.h"
 #include "VyrMatterLocator.h"
-#include "VyrShell.h"
 #include "VyrTopData.h"
 #include "VyrVolume.h"
 
@@ -16,9 +14,7 @@ VyrPositionPtVolOperator::~VyrPositionPtVolOperator() = default;
 
 int VyrPositionPtVolOperator::Run() {
   if (volume_->IsDeleted()) throw VyrTopOpIntError("TopOpIntInvalidInput");
-  VyrListPtrVyrShell shells;
-  for (VyrShell* const shell : VyrDomainsOf(volume_.get())) shells.Append(shell);
-  position_ = VyrMatterLocator(shells).Locate(point_);
+  position_ = VyrMatterLocator(*volume_).Locate(point_);
   return 0;
 }
 
