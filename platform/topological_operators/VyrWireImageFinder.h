@@ -1,6 +1,5 @@
 #pragma once
 #include <memory>
-#include <unordered_set>
 #include <vector>
 
 #include "VyrFaceTrimmer.h"
@@ -33,8 +32,6 @@ private:
   // A cut that lies on one joined sheet may lie off the next one by the step between them, and by one more each time
   // where they lie like stairs.
   void FollowStairs();
-  // The highest one between a face that is reached and one beside it that is not.
-  static double FindNextStair(const std::unordered_set<const VyrCell*>& reached);
   // All along, but for the gaps between the faces.
   bool IsOnFaces(int step) const;
   void FindImages(int step);

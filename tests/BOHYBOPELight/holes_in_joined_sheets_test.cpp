@@ -4,7 +4,6 @@
 #include "JoinedSheetsTest.h"
 #include "SplitFactories.h"
 #include "VyrHybDisconnect.h"
-#include "VyrHybSplit.h"
 #include "WavySheets.h"
 
 namespace {
@@ -89,20 +88,6 @@ TEST_F(HolesInJoinedSheets, FollowAnOutlineOfShortLines) {
     outline.push_back({11.7 + kRadius * std::cos(turn), 12.2 + kRadius * std::sin(turn), 0});
   }
   CheckHole(Join(sheets), Keep(MakePolyline(*factory_, outline, true)), kPi * kRadius * kRadius, 0.05);
-}
-
-// One step leads on to the next sheet, not away from all that follow.
-TEST_F(HolesInJoinedSheets, EndWhereTheOutlineLeavesThem) {
-  VyrListPtrVyrBody strips;
-  for (int i = 0; i < 10; ++i) {
-    strips.Append(Keep(MakeSheet(*factory_, {10. * i, 0, i == 0 ? 0 : 0.05}, kX * 10, kY * 30)));
-  }
-  VyrBody* const panel = Join(strips);
-  const auto makeLine = [&](double height) { return Keep(MakePolyline(*factory_, {{-1, 15, 0}, {101, 15, height}})); };
-  EXPECT_NEAR(MeasureArea(SplitShell(panel, makeLine(0.06), 1)), 1500, 1);
-  const std::unique_ptr<VyrHybSplit> split(
-      VyrCreateTopSplitShell(factory_, NewData(), panel, makeLine(0.4), POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
-  RunToError(*split, "TopOpInHybOpInvalidPosition_ERR_6605");
 }
 
 // The punch passes both joints at a flat angle: it crosses their sides farther apart than they lie from each other.

@@ -52,14 +52,15 @@ void VyrWireImageFinder::FindImages(const std::vector<int>& steps) {
 }
 
 void VyrWireImageFinder::FollowStairs() {
-  std::unordered_set<const VyrCell*> reached;
-  const auto reachesMore = [&] {
-    const std::size_t known = reached.size();
-    for (const Piece& piece : pieces_) reached.insert(piece.face);
-    return reached.size() > known;
+  const double stair = faces_.GetTree().GetWidestGap();
+  const auto countFaces = [this] {
+    std::unordered_set<const VyrFace*> faces;
+    for (const Piece& piece : pieces_) faces.insert(piece.face);
+    return faces.size();
   };
-  reachesMore();
-  for (double stair = faces_.GetTree().GetWidestGap(); stair > 0; stair = reachesMore() ? FindNextStair(reached) : 0) {
+  std::size_t known = 0;
+  for (bool goesOn = stair > 0; goesOn; goesOn = countFaces() > known) {
+    known = countFaces();
     std::vector<int> open;
     for (int step = 0; step < wire_.Size(); ++step) {
       if (!IsOnFaces(step)) open.push_back(step);
@@ -71,21 +72,6 @@ void VyrWireImageFinder::FollowStairs() {
     FindImages(open);
     Insert(others);
   }
-}
-
-double VyrWireImageFinder::FindNextStair(const std::unordered_set<const VyrCell*>& reached) {
-  const auto isNew = [&](const VyrCell* face) { return !reached.contains(face); };
-  double stair = 0;
-  for (const VyrCell* const face : reached) {
-    for (const auto border = VyrFaceBorder::Get(static_cast<const VyrFace*>(face));
-         const VyrBorderUse& use : border->GetUses()) {
-      if (!use.edge || use.edge->GetGap() <= stair) continue;
-      VyrListPtrVyrCell beside;
-      use.edge->GetBoundedCells(nullptr, beside);
-      if (std::ranges::any_of(beside, isNew)) stair = use.edge->GetGap();
-    }
-  }
-  return stair;
 }
 
 bool VyrWireImageFinder::IsOnFaces(int step) const {
