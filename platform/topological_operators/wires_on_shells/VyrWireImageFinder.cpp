@@ -84,10 +84,9 @@ bool VyrWireImageFinder::IsOnFaces(int step) const {
   stretches.emplace_back(end, end);
   double reached = start;
   for (const auto& [from, to] : stretches) {
-    if (from > reached &&
-        wire_.GetPoint(step, reached).DistanceTo(wire_.GetPoint(step, from)) > VyrContactNodes::kReach * resolution_) {
-      return false;
-    }
+    // Between two pieces there may be the gap of a joint, but where a short line ends it may miss its sheet.
+    const double most = reached > start && from < end ? GetWidestReach() : VyrContactNodes::kReach * resolution_;
+    if (from > reached && wire_.GetPoint(step, reached).DistanceTo(wire_.GetPoint(step, from)) > most) return false;
     reached = std::max(reached, to);
   }
   return true;
