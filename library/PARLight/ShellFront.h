@@ -142,6 +142,7 @@ private:
   void AddBends(const std::vector<String>& strings, Bends& bends) const;
   void TurnAboutHole(const Bend& bend, Bends& bends);
   void FollowHole(VyrEdge* edge, const VyrCrvParam& from, int way, double before, Bends& bends);
+  void FollowBorders(const VyrWire& wire, Bends& bends);
   void FollowOtherSide(const VyrWire& wire, Bends& bends);
   void KeepRoundHoles(Bends& bends);
 

@@ -388,14 +388,24 @@ private:
 };
 
 // Of the front with the string, where the next one does not go on. Only a border ends it: that lies between the two, or
-// the string runs along it, as beside a wire that does so.
+// the string runs along it, as beside a wire that does so. No line leads behind a hole along which the string begins.
 FrontWires::End FrontWires::JudgeEnd(const ShellFront::String& string, const ShellFront::String& next) const {
   if (!string.ray.isWhole || !next.ray.isWhole) return {EndsOnBorder(string.ray) || EndsOnBorder(next.ray)};
   if (!string.isPastBorder && !next.isPastBorder) return {};
-  const auto isBorderAhead = [&](const VyrMathVector& way) {
-    return EndsOnBorder(front_.GetRays().Shoot({string.face, GetUV(string.end), way, resolution_}));
+  const ShellRays& rays = front_.GetRays();
+  const auto isBesideBorder = [&](int face, const VyrMathPoint2D& at, const VyrMathVector& aside) {
+    return EndsOnBorder(rays.Shoot({face, at, aside, resolution_})) ||
+           EndsOnBorder(rays.Shoot({face, at, -aside, resolution_}));
   };
-  const bool isFree = isBorderAhead(string.end.tangent) || isBorderAhead(-string.end.tangent);
+  const auto beginsBesideHole = [&] {
+    constexpr double kFromStart = 10;  // in resolutions
+    const ShellRays::Leg& first = string.ray.legs.front();
+    const double ratio = kFromStart * resolution_ / first.end;
+    const VyrMathPoint2D at = first.from + (first.to - first.from) * ratio;
+    return front_.GoesRoundHoles() && ratio < 1 &&
+           isBesideBorder(first.face, at, first.ahead ^ rays.EvalNormal(first.face, at));
+  };
+  const bool isFree = isBesideBorder(string.face, GetUV(string.end), string.end.tangent) || beginsBesideHole();
   return {isFree, !isFree};
 }
 

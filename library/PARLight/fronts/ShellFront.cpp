@@ -847,6 +847,7 @@ void ShellFront::GoRoundHoles(const VyrWire& wire) {
   std::vector<String> ofWire = std::exchange(strings_, {});
   Bends bends;
   AddBends(ofWire, bends);
+  FollowBorders(wire, bends);
   FollowOtherSide(wire, bends);
   std::set<const VyrVertex*> corners;
   while (!bends.empty()) {
@@ -863,6 +864,25 @@ void ShellFront::GoRoundHoles(const VyrWire& wire) {
     }
   }
   strings_ = std::move(ofWire);
+}
+
+// Where the wire comes upon the border of a hole, ways round that run along it from the start.
+void ShellFront::FollowBorders(const VyrWire& wire, Bends& bends) {
+  for (int i = wire.IsClosed() ? 1 : 0; i <= wire.GetNbCells(); ++i) {
+    VyrListPtrVyrCell carriers, edges;
+    wire.GetVertex(i)->GetLyingOnCells(shell_, carriers);
+    auto* const corner = carriers.Size() ? VyrAs<VyrVertex>(carriers[1]) : nullptr;
+    if (!corner) continue;
+    corner->GetBoundedCells(shell_, edges);
+    for (VyrCell* const cell : edges) {
+      auto* const edge = VyrAs<VyrEdge>(cell);
+      if (!edge || rays_.GetUses(edge).size() != 1) continue;
+      for (const int way : {1, -1}) {
+        const auto [start, vertex] = FindEndAhead(*edge, -way);
+        if (vertex == corner) FollowHole(edge, start, way, 0, bends);
+      }
+    }
+  }
 }
 
 void ShellFront::FollowOtherSide(const VyrWire& wire, Bends& bends) {
