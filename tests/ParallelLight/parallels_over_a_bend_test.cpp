@@ -174,27 +174,30 @@ TEST_F(GeodesicParallel, OfAFieldAtTheBorderEndsBehindWindows) {
 }
 
 // A wire that runs along a part of a window's border: over the window the arc about its next corner comes nearer to the
-// place where it came upon that border.
+// place where it came upon that border, at a corner or in the middle of a side.
 TEST_F(GeodesicParallel, EndsWhereTheWayRoundAWindowAtTheWireIsShorter) {
   constexpr double kSize = 100, kDistance = 25, kUp = 10, kApart = 30;
   VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
-  PatchBody parts(*factory_);
-  parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {kSize, 0}, {kSize, kSize}, {0, kSize}}),
-                        parts.MakePolygon(plane, {{40, 50}, {40, 60}, {60, 60}, {60, 40}, {40, 40}})});
-  VyrBody* const shell = Keep(parts.MakeShell());
   // Two circles cross: about the wire's corner, and with what the way up the window leaves about that of the window.
   const double between = std::hypot(kApart, kUp), rest = kDistance - kUp;
   const double along = (between * between + kDistance * kDistance - rest * rest) / (2 * between);
   const double turn = VyrPI / 2 - std::atan2(kUp, kApart) - std::acos(along / kDistance);
   std::vector<VyrMathPoint> wire{{0, 50, 0},  {40, 50, 0}, {40, 40, 0},   {60, 40, 0},
                                  {70, 40, 0}, {70, 50, 0}, {kSize, 50, 0}};
-  for (const short side : {1, -1}) {
-    const VyrBody* const result =
-        Offset(Keep(MakePolyline(*factory_, wire)), shell, kDistance, side, VyrExtrapolCorner);
-    ASSERT_TRUE(result);
-    EXPECT_EQ(result->GetNbDomains(), 2);
-    EXPECT_NEAR(MeasureLength(result), 40 + 30 + turn * kDistance, 1e-2);
-    std::ranges::reverse(wire);
+  for (const std::vector<VyrSurParam>& window : std::vector<std::vector<VyrSurParam>>{
+           {{40, 50}, {40, 60}, {60, 60}, {60, 40}, {40, 40}}, {{40, 60}, {60, 60}, {60, 40}, {40, 40}}}) {
+    PatchBody parts(*factory_);
+    parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {kSize, 0}, {kSize, kSize}, {0, kSize}}),
+                          parts.MakePolygon(plane, window)});
+    VyrBody* const shell = Keep(parts.MakeShell());
+    for (const short side : {1, -1}) {
+      const VyrBody* const result =
+          Offset(Keep(MakePolyline(*factory_, wire)), shell, kDistance, side, VyrExtrapolCorner);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 2);
+      EXPECT_NEAR(MeasureLength(result), 40 + 30 + turn * kDistance, 1e-2);
+      std::ranges::reverse(wire);
+    }
   }
 }
 

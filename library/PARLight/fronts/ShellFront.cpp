@@ -866,22 +866,35 @@ void ShellFront::GoRoundHoles(const VyrWire& wire) {
   strings_ = std::move(ofWire);
 }
 
-// Where the wire comes upon the border of a hole, ways round that run along it from the start.
+// Where the wire comes upon the border of a hole, ways round that run along it from the start. About an end there the
+// border parts the strings of this side from those beyond it.
 void ShellFront::FollowBorders(const VyrWire& wire, Bends& bends) {
   for (int i = wire.IsClosed() ? 1 : 0; i <= wire.GetNbCells(); ++i) {
+    VyrVertex* const place = wire.GetVertex(i);
     VyrListPtrVyrCell carriers, edges;
-    wire.GetVertex(i)->GetLyingOnCells(shell_, carriers);
+    place->GetLyingOnCells(shell_, carriers);
     auto* const corner = carriers.Size() ? VyrAs<VyrVertex>(carriers[1]) : nullptr;
-    if (!corner) continue;
-    corner->GetBoundedCells(shell_, edges);
+    if (corner) {
+      corner->GetBoundedCells(shell_, edges);
+    } else {
+      edges = carriers;
+    }
+    bool isOnBorder = false;
     for (VyrCell* const cell : edges) {
       auto* const edge = VyrAs<VyrEdge>(cell);
       if (!edge || rays_.GetUses(edge).size() != 1) continue;
+      isOnBorder = true;
       for (const int way : {1, -1}) {
         const auto [start, vertex] = FindEndAhead(*edge, -way);
-        if (vertex == corner) FollowHole(edge, start, way, 0, bends);
+        if (corner && vertex != corner) continue;
+        FollowHole(edge, corner ? start : VyrFindFootOn(*edge, place->GetMathPoint()), way, 0, bends);
       }
     }
+    if (!isOnBorder || wire.IsClosed() || (i > 0 && i < wire.GetNbCells())) continue;
+    side_ = -side_;
+    TurnEnd(wire, i == 0);
+    side_ = -side_;
+    KeepRoundHoles(bends);
   }
 }
 
