@@ -13,9 +13,9 @@
 
 std::unique_ptr<VyrDistanceDriverResult> VyrDistanceMinKernelResult::MakeDriverResult(VyrGeoFactory* factory) const {
   VyrScratch<VyrPoint> copies[2] = {{factory, ClonePoint1(factory)}, {factory, ClonePoint2(factory)}};
-  auto result = std::make_unique<VyrDistanceDriverResult>(
-      std::sqrt(squaredDistance), cells[0], cells[1], hasParameters, copies[0].Get(), copies[1].Get(),
-      &factory->GetTolerance(), factory, onBoundary[0], onBoundary[1]);
+  auto result = std::make_unique<VyrDistanceDriverResult>(std::sqrt(squaredDistance), cells[0], cells[1], hasParameters,
+                                                          copies[0].Get(), copies[1].Get(), &factory->GetTolerance(),
+                                                          factory, onBoundary[0], onBoundary[1]);
   for (VyrScratch<VyrPoint>& copy : copies) copy.Keep();
   for (int side : {0, 1}) {
     VyrDistanceResultPoint& point = result->points[side];

@@ -27,7 +27,8 @@ VyrBody* CutPiece(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, Vy
 // The same on copies of the bodies.
 [[noreturn]] void ThrowLocated(VyrGeoFactory* factory, VyrTopOpInError error, const VyrListPtrVyrBody& bodies);
 // Reason of error 46 where corners are round.
-inline constexpr const char* kNoArcReason = "no arc leads round a corner: the shell ends there, or turns back on itself";
+inline constexpr const char* kNoArcReason =
+    "no arc leads round a corner: the shell ends there, or turns back on itself";
 // Error 46, located on both pieces.
 [[noreturn]] void ThrowCannotExtrapolate(VyrGeoFactory* factory, VyrBody* const* pieces, const char* reason,
                                          std::source_location place = std::source_location::current());

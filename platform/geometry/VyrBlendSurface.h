@@ -3,8 +3,8 @@
 #include "VyrSurface.h"
 
 // Common part of fillet and chamfer surfaces: a cylinder, torus, plane or NURBS surface that remembers what it blends.
-// It is evaluated through that shape and has its parameters, and limits of its own. What it remembers stays in the model
-// as long as it.
+// It is evaluated through that shape and has its parameters, and limits of its own. What it remembers stays in the
+// model as long as it.
 class VyrBlendSurface : public VyrSurface {
 public:
   VYR_META_CLASS(VyrBlendSurface, VyrSurface)

@@ -17,8 +17,8 @@ struct VyrEdgeOnSurface {
   VyrMathPoint EvalPoint(double ratio) const;
 };
 
-// Gives an edge a p-curve that runs along it on a part of its own. Other edges may be on the edge's curve, so that stays
-// as it is. False when both have nothing in common.
+// Gives an edge a p-curve that runs along it on a part of its own. Other edges may be on the edge's curve, so that
+// stays as it is. False when both have nothing in common.
 bool VyrTiePCurve(VyrEdge* edge, VyrPCurve* pcurve, const VyrCrvLimits& limits);
 
 // The parameter that lies ahead by the given way, which is tangent to the surface; exact for a short one.

@@ -1,6 +1,6 @@
 #pragma once
-#include "VyrGeoToTopOperatorExt.h"
 #include "VyrCurvePart.h"
+#include "VyrGeoToTopOperatorExt.h"
 
 // Makes an edge on a curve within limits, with its end vertices, in a wire. A closed curve is cut into two edges, of
 // which this gives the first.

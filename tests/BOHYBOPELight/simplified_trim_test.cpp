@@ -119,14 +119,16 @@ TEST_F(SimplifiedTrims, HaveTheSameEdgesWhereverTheyAreTurned) {
   for (const double angle : {0.0, 1.4, 2.8}) {
     const VyrMathTransformation turn(angle, VyrMathLine(VyrMathO, kZ));
     VyrBody* const block = Keep(MakeMoved(Keep(MakeFreeShells(MakeBox(*factory_, VyrMathO, 30, 35, 35))), turn));
-    VyrBody* const ball = Keep(MakeMoved(Keep(MakeFreeShells(MakeSphere(*factory_, AxisAt({0, 10, 35}, kX, kY), 15))), turn));
+    VyrBody* const ball =
+        Keep(MakeMoved(Keep(MakeFreeShells(MakeSphere(*factory_, AxisAt({0, 10, 35}, kX, kY), 15))), turn));
     const Front op(VyrCreateTopTrimShell(factory_, NewData(), block, ball, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
     op->SetSimplifyMode(1);
     EXPECT_EQ(Run(*op, {block, ball})->GetNbCells(1), 16) << angle;
   }
 }
 
-// The halves of the ring end at its seam, and the ball takes a piece out of them there. What is left of each is one face.
+// The halves of the ring end at its seam, and the ball takes a piece out of them there. What is left of each is one
+// face.
 TEST_F(SimplifiedTrims, GrowTogetherOverTheSeamOfARing) {
   VyrBody* const ring = Keep(MakeFreeShells(MakeTorus(*factory_, AxisAt(VyrMathO, kX, kY), 30, 2)));
   for (const double aside : {-6.0, 6.0}) {

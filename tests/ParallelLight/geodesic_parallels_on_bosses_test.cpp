@@ -231,8 +231,8 @@ TEST_F(GeodesicParallel, PassesABlock) {
 
 // The first string that passes it touches its side shortly before the end of an edge.
 TEST_F(GeodesicParallel, PassesARoundBossAtASlant) {
-  VyrBody* const shell = Unite(MakeBox(*factory_, {-40, -40, -20}, 80, 80, 20),
-                               MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), 5, 23));
+  VyrBody* const shell =
+      Unite(MakeBox(*factory_, {-40, -40, -20}, 80, 80, 20), MakeCylinder(*factory_, VyrMathAxis({0, 0, -5}), 5, 23));
   const VyrBody* const result = Offset(Keep(MakePolyline(*factory_, {{-35, -14, 0}, {35, -13.9, 0}})), shell, 25, -1);
   ASSERT_TRUE(result);
   EXPECT_EQ(result->GetNbDomains(), 2);  // on the plate behind the boss, and round its top
