@@ -430,10 +430,8 @@ bool VyrFaceMesher::IsTooNearToBorder(int triangle, const VyrMathPoint2D& uv) co
 }
 
 // Seen from a pole, two places may lie on one meridian or the other way round than in the parameter plane: the triangle
-// then has no area in space or is folded over. The side from the pole to the farther place gives way to one from the
-// nearer place.
-bool VyrFaceMesher::OpenFoldAtPole(int triangle) {
-  const auto& corners = triangulation_.GetTriangles()[triangle].corners;
+// then has no area in space or is folded over. Answers its side from the pole to the farther place, else -1.
+int VyrFaceMesher::FindSideOfFold(const std::array<int, 3>& corners) const {
   const auto at = [&](int i) -> const Place& { return places_[corners[i % 3]]; };
   for (int i = 0; i < 3; ++i) {
     if (at(i).at.freeDirection == 0 || at(i + 1).at.freeDirection != 0 || at(i + 2).at.freeDirection != 0) continue;
@@ -441,10 +439,25 @@ bool VyrFaceMesher::OpenFoldAtPole(int triangle) {
     const bool isNextFarther = next.SquareNorm() > last.SquareNorm();
     const VyrMathVector& normal = at(isNextFarther ? i + 2 : i + 1).normal;
     const double length = isNextFarther ? next.Norm() : last.Norm();
-    if ((next ^ last) * normal > length * face_->GetTolerance().GetLengthTolerance()) return false;
-    return triangulation_.ChangeDiagonal(triangle, isNextFarther ? i : (i + 2) % 3);
+    if ((next ^ last) * normal > length * face_->GetTolerance().GetLengthTolerance()) return -1;
+    return isNextFarther ? i : (i + 2) % 3;
   }
-  return false;
+  return -1;
+}
+
+// That side gives way to one from the nearer place. Not where this only hands the fold over to another pole, which
+// would hand it back.
+bool VyrFaceMesher::OpenFoldAtPole(int triangle) {
+  const auto& triangles = triangulation_.GetTriangles();
+  const auto& corners = triangles[triangle].corners;
+  const int side = FindSideOfFold({corners[0], corners[1], corners[2]});
+  if (side < 0) return false;
+  const int from = corners[side], to = corners[(side + 1) % 3], nearer = corners[(side + 2) % 3];
+  for (const int beyond : triangles[triangles[triangle].sides[side].neighbour].corners) {
+    if (beyond == from || beyond == to || places_[beyond].at.freeDirection == 0) continue;
+    if (FindSideOfFold({from, beyond, nearer}) >= 0 || FindSideOfFold({beyond, to, nearer}) >= 0) return false;
+  }
+  return triangulation_.ChangeDiagonal(triangle, side);
 }
 
 // With the neighbours of those at a pole: a fold may only open once the next one has.

@@ -60,6 +60,7 @@ private:
   double GetDistanceBeside(const VyrMathPoint2D& uv, const VyrMathPoint& point, const VyrMathPoint& place) const;
   Split JudgeSide(int a, int b);
   Split JudgeMiddle(const int corners[3]);
+  int FindSideOfFold(const std::array<int, 3>& corners) const;
   bool OpenFoldAtPole(int triangle);
   void AppendChanged(std::deque<int>& waiting);
   bool IsTooNearToBorder(int triangle, const VyrMathPoint2D& uv) const;

@@ -89,18 +89,45 @@ private:
   std::vector<VyrMathPoint> places_;
 };
 
+// An unbounded plane with the normal of its shell.
+struct CuttingPlane {
+  VyrMathPoint origin;
+  VyrMathVector normal;
+
+  static std::optional<CuttingPlane> Find(VyrBody* splitting) {
+    short sense = 1;
+    const VyrPlane* const plane = VyrTopBodyTools::GetInfinitePlanarBodySurface(splitting, &sense);
+    if (!plane) return std::nullopt;
+    VyrMathVector normal;
+    plane->EvalNormal(plane->GetDefaultParam(), normal);
+    return CuttingPlane{plane->EvalPoint(plane->GetDefaultParam()), normal * sense};
+  }
+  // The position of what lies on one side; 0 on the plane.
+  short Place(const VyrListPtrVyrCell& cells) const {
+    return static_cast<short>(-VyrTopBodyTools::FindSideOfPlane(cells, origin, normal));
+  }
+};
+
 // Pieces that the cut has not reached are on a side of an unbounded plane all the same.
 void JudgeByPlane(VyrBody* splitting, std::vector<VyrWholeCut::Pack>& packs) {
-  short sense = 1;
-  const VyrPlane* plane = VyrTopBodyTools::GetInfinitePlanarBodySurface(splitting, &sense);
+  const std::optional<CuttingPlane> plane = CuttingPlane::Find(splitting);
   if (!plane) throw VyrTopOpInError("TopOpInHybOpSplitHalfSpace_ERR_7565");
-  VyrMathVector normal;
-  plane->EvalNormal(plane->GetDefaultParam(), normal);
-  const VyrMathPoint origin = plane->EvalPoint(plane->GetDefaultParam());
   for (VyrWholeCut::Pack& pack : packs) {
-    if (pack.position != VyrSideUnknown) continue;
-    pack.position = -VyrTopBodyTools::FindSideOfPlane(pack.cells, origin, normal * sense);
+    if (pack.position == VyrSideUnknown) pack.position = plane->Place(pack.cells);
   }
+}
+
+// Unknown for what reaches across, and beside anything but an unbounded plane.
+short FindSideOfAll(const VyrListPtrVyrCell& cells, VyrBody* splitting) {
+  const std::optional<CuttingPlane> plane = CuttingPlane::Find(splitting);
+  if (!plane) return VyrSideUnknown;
+  short position = 0;
+  for (VyrCell* const cell : cells) {
+    const short here = plane->Place({cell});
+    if (here * position < 0) return VyrSideUnknown;
+    if (here != 0) position = here;
+  }
+  return position;
 }
 
 VyrRef<VyrKroDiagnosis> MakeDiagnosis(const char* key, const VyrListPtrVyrBody& places) {
@@ -262,6 +289,9 @@ private:
       pack.position = closed_.FindSide(pack.cells, pack.idle, i + 1, pack.isPartedOff);
     } else if (isSplit_ && !pack.isReached) {
       pack.position = closed_.FindSideOfSplit(pack.cells, {});
+    } else if (isSplit_ && pack.isPart && !CanEndInside(i)) {
+      // Beside a fine tip the edges of the cut may be too short to tell it.
+      pack.position = FindSideOfAll(pack.cells, inputs_[2 - i]);
     }
   }
 

@@ -268,20 +268,24 @@ TEST_F(PolyhedralCut, NearlyCoincidentBodiesAreClosedOrRefused) {
   }
 }
 
-// Its triangles are narrower there than the resolution, and the cut has a gap: the cone came out whole on both sides.
+// Its triangles are narrower there than the resolution. Where the cut has a gap, the cone came out whole on both sides.
 TEST_F(PolyhedralCut, AConeBesideItsApexIsPartedOrRefused) {
   constexpr int kSides = 192;
-  std::vector<VyrMathPoint> points{{0, 0, 0}, {0, 0, 10}};
-  std::vector<std::vector<int>> triangles;
-  for (int i = 0; i < kSides; ++i) {
-    const double angle = Vyr2PI * (i + 0.3) / kSides;
-    const int next = 2 + (i + 1) % kSides;
-    points.emplace_back(10 * std::cos(angle), 10 * std::sin(angle), 0);
-    triangles.insert(triangles.end(), {{0, 2 + i, next}, {1, next, 2 + i}});
-  }
-  VyrBody* const cone = factory_.CreatePolyBody(points, triangles);
-  for (const double aside : {0.02, 0.05}) {
+  const struct {
+    double radius, aside;
+    bool mustPart;
+  } cases[] = {{10, 0.02, false}, {10, 0.05, true}, {1, -0.005, true}};
+  for (const auto& [radius, aside, mustPart] : cases) {
     SCOPED_TRACE(aside);
+    std::vector<VyrMathPoint> points{{0, 0, 0}, {0, 0, 10}};
+    std::vector<std::vector<int>> triangles;
+    for (int i = 0; i < kSides; ++i) {
+      const double angle = Vyr2PI * (i + 0.3) / kSides;
+      const int next = 2 + (i + 1) % kSides;
+      points.emplace_back(radius * std::cos(angle), radius * std::sin(angle), 0);
+      triangles.insert(triangles.end(), {{0, 2 + i, next}, {1, next, 2 + i}});
+    }
+    VyrBody* const cone = factory_.CreatePolyBody(points, triangles);
     VyrBody* const plane =
         MakeSurfaceBody(factory_, factory_.CreatePlane(VyrMathPlane({aside, 0, 0}, {0, 1, 0}, {0, 0, 1})));
     double area = 0;
@@ -290,7 +294,7 @@ TEST_F(PolyhedralCut, AConeBesideItsApexIsPartedOrRefused) {
       if (!RunAndGetPlaceOfError(*split, "TopOpInHybOpInvalidPosition_ERR_6605"))
         area += MeasureArea(split->GetResult());
     }
-    EXPECT_NEAR(area / MeasureArea(cone), area > 0 ? 1 : 0, 1e-4);
+    EXPECT_NEAR(area / MeasureArea(cone), area > 0 || mustPart ? 1 : 0, 1e-4);
   }
 }
 

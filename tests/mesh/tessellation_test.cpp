@@ -382,6 +382,8 @@ TEST_F(Tessellation, IsNoFinerThanNeeded) {
   // Its tip is a point but for rounding.
   VyrCurve* const spline = factory_.CreateNurbsCurve(2, {0, 1}, {3, 3}, {{1e-15, 0, 0}, {10, 0, 15}, {20, 0, 40}});
   VyrBody* const bullet = MakeSurfaceBody(factory_, factory_.CreateRevolutionSurface(spline, VyrMathAxis(), 0, Vyr2PI));
+  VyrCurve* const arc = factory_.CreateCircle(VyrMathPlane({-20 * std::cos(1), 0, 0}, {1, 0, 0}, {0, 0, 1}), 20, -1, 1);
+  VyrBody* const slice = MakeSurfaceBody(factory_, factory_.CreateRevolutionSurface(arc, VyrMathAxis(), 0, 2.5));
   const struct {
     VyrBody* body;
     double sag, step;
@@ -392,6 +394,7 @@ TEST_F(Tessellation, IsNoFinerThanNeeded) {
                {aslant->GetResult(), 0.01, VyrMathInfinite, 70, 700},
                {stump->GetResult(), 0.002, VyrMathInfinite, 300, 1500},
                {bullet, 0.1, VyrMathInfinite, 300, 1500},
+               {slice, 10, VyrMathInfinite, 2, 20},
                {JoinSheets(MakeWavySheets(factory_, 2, 30, 0.02), 0.05), 0.01, VyrMathInfinite, 150, 600}};
   for (const auto& [body, sag, step, least, most] : cases) {
     VyrRef<VyrIPolyMesh> mesh = VyrRef<VyrIPolyMesh>::Adopt(new VyrIPolyMesh);
