@@ -45,7 +45,7 @@ VyrPerpendicularFoot VyrPerpendicularFeet::Find(const VyrMathPoint& point) const
   double reach = VyrMathInfinite;
   std::optional<double> toEdges;
   int asked = 0, first = 0;
-  faces_->GetTree().VisitNearestPairs(VyrBoxTree({{point, point}}), [&](int i, int, double squaredDistance) {
+  faces_->GetTree().VisitNearest(point, [&](int i, double squaredDistance) {
     // No foot counts beyond the nearest edge: a point that has none does not ask all faces.
     if (++asked == kFew) {
       toEdges = edges_.FindWay(point).length;

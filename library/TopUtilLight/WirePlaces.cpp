@@ -15,7 +15,7 @@ WirePlaces::WirePlaces(const VyrTopology* wire) : edges_(VyrCellsOf<VyrEdge>(wir
 
 WirePlaces::Way WirePlaces::FindWay(const VyrMathPoint& place, double within) const {
   Way way{place, {}, within};
-  tree_.VisitNearestPairs(VyrBoxTree({{place, place}}), [&](int i, int, double squaredDistance) {
+  tree_.VisitNearest(place, [&](int i, double squaredDistance) {
     if (squaredDistance >= way.length * way.length) return false;
     VyrEdge* const edge = edges_[i + 1];
     const VyrMathPoint foot = VyrGetFootOn(*edge, place);

@@ -34,6 +34,11 @@ public:
   // The same with the squared distance of each box from a point, the nearest ones first, until `visit` answers false.
   template <class Test, class Visit>
   void VisitNearest(const VyrMathPoint& point, Test test, Visit visit) const;
+  template <class Visit>
+  void VisitNearest(const VyrMathPoint& point, Visit visit) const {
+    VisitNearest(
+        point, [](const VyrMathBox&) { return true; }, visit);
+  }
   // Other boxes of the same things, and what holds those of each group: by their places in the tree.
   std::vector<VyrMathBox> Arrange(const std::vector<VyrMathBox>& boxes) const;
 

@@ -207,7 +207,7 @@ private:
     std::vector<Pair> pairs;
     for (std::size_t i = 0; i < first.points.size(); ++i) {
       const VyrMathPoint& from = first.points[i].point;
-      tree.VisitNearestPairs(VyrBoxTree({VyrMathBox(from, from)}), [&](int nearest, int, double squareDistance) {
+      tree.VisitNearest(from, [&](int nearest, double squareDistance) {
         pairs.push_back({std::sqrt(squareDistance), i, static_cast<std::size_t>(nearest)});
         return false;
       });

@@ -116,8 +116,7 @@ private:
     for (const Foot& foot : feet) nearest = std::min(nearest, foot.distance);
     VyrEdge* fold = nullptr;
     VyrMathPoint place;
-    const VyrBoxTree here({VyrMathBox(point, point)});
-    faces_->GetTree().VisitNearestPairs(here, [&](int face, int, double squareDistance) {
+    faces_->GetTree().VisitNearest(point, [&](int face, double squareDistance) {
       if (squareDistance >= nearest * nearest) return false;
       for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(faces_->GetFace(face))) {
         VyrMathPoint onEdge;
