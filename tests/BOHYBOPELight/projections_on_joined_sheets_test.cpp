@@ -1,4 +1,5 @@
 #include <optional>
+#include <vector>
 
 #include "BodyMeasures.h"
 #include "PatchBody.h"
@@ -368,6 +369,25 @@ TEST_F(Projections, LeaveNothingOnAJointThatTheyPass) {
   const VyrBody* const image = Project(line, Keep(JoinSheets(sheets, 0.01)), VyrMathDirection(-1, 0, 0));
   EXPECT_EQ(image->GetNbDomains(), 1);
   EXPECT_NEAR(MeasureLength(image), 3, 0.5);
+}
+
+// Both sides of the line come to one place of a joint, from either side of its gap: no edge lies between them.
+TEST_F(Projections, TurnInOnePlaceWithinTheGapsOfFourSheets) {
+  struct Case {
+    std::vector<VyrMathPoint> corners, line;
+    std::optional<VyrMathDirection> direction;
+  };
+  const Case cases[] = {{{{0.008, 0.007, 0.003}, {0.006, 10.001, 0.008}, {10.009, 0, 0.006}, {10.007, 10.001, 0.001}},
+                         {{10.006, 2, 5}, {10.002, 10.005, 5}, {18, 10.003, 5}},
+                         kDown},
+                        {{{0.009, 0.007, 0.007}, {0.004, 10.008, 0.008}, {10.004, 0.004, 0}, {10.006, 10.001, 0.009}},
+                         {{10.007, 2, 5}, {10.001, 10.009, 5}, {18, 10.008, 5}},
+                         {}}};
+  for (const auto& [corners, line, direction] : cases) {
+    VyrListPtrVyrBody sheets;
+    for (const VyrMathPoint& corner : corners) sheets.Append(Keep(MakeSheet(*factory_, corner, kX * 10, kY * 10)));
+    EXPECT_EQ(Project(Keep(MakePolyline(*factory_, line)), Join(sheets), direction)->GetNbCells(1), 2);
+  }
 }
 
 // The sheets of the second row lie aside, so the curves of the joint's two edges do not meet. The switch is read once

@@ -212,7 +212,13 @@ void VyrWireImagesOverGaps::JoinOverGap(Piece& piece, Piece& next, const VyrList
   if (!from.edge && to.edge) from = LayBesideJoint(piece.nodes[1], piece.GetPoint(1), *to.edge);
   if (!to.edge && from.edge) to = LayBesideJoint(next.nodes[0], next.GetPoint(0), *from.edge);
   if (from.edge && from.edge == to.edge && !from.onEdge.IsUnset() && !to.onEdge.IsUnset()) {
-    between.push_back(ways_.LeadAlong(piece, next));  // neither surface reaches so far
+    const VyrEdgeCurve& joint = *from.edge->GetCurve();
+    if (joint.EvalPoint(from.onEdge).DistanceTo(joint.EvalPoint(to.onEdge)) > resolution_) {
+      between.push_back(ways_.LeadAlong(piece, next));  // neither surface reaches so far
+    } else {
+      nodes_.Join(piece.nodes[1], 1, to);  // which may know their corner
+      next.nodes[0] = piece.nodes[1];
+    }
   } else if (VyrVertex* const corner = findCorner()) {
     ways_.LeadRound(*corner, piece, next, between);
   } else if (piece.GetPoint(1).DistanceTo(next.GetPoint(0)) <= (layDown_ ? GetWidestReach() : GetReach(gaps))) {
