@@ -17,7 +17,7 @@ public:
   static constexpr double kWidestGap = 1000;
   explicit VyrMatterLocator(const VyrListPtrVyrShell& shells);
   explicit VyrMatterLocator(std::vector<Skin> skins);
-  // The shells of a frozen volume keep the trees of their faces for the next locator.
+  // The shells of a frozen volume with many faces keep the trees of these for the next locator.
   explicit VyrMatterLocator(const VyrVolume& volume);
 
   // -1 inside, 0 on a face, 1 outside.
@@ -35,6 +35,8 @@ public:
   bool IsNearSkin(const VyrMathPoint& point, double reach, const VyrFace* except = nullptr) const;
 
 private:
+  // The tree of fewer faces takes longer to keep than to make.
+  static constexpr int kMany = 16;
   // What the first face on a way says: -1, 1, or 0 when it is met on its border or too flat; and how steeply it is met.
   struct Sight {
     int answer = 0;

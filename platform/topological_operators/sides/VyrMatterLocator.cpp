@@ -99,8 +99,12 @@ VyrMatterLocator::VyrMatterLocator(std::vector<Skin> skins) : skins_(std::move(s
 
 VyrMatterLocator::VyrMatterLocator(const VyrVolume& volume) {
   VyrListPtrVyrShell shells;
-  for (VyrShell* const shell : VyrDomainsOf(&volume)) shells.Append(shell);
-  if (!volume.IsFrozen()) {
+  int faces = 0;
+  for (VyrShell* const shell : VyrDomainsOf(&volume)) {
+    shells.Append(shell);
+    faces += shell->GetNbCells();
+  }
+  if (!volume.IsFrozen() || faces < kMany) {
     *this = VyrMatterLocator(shells);
   } else {
     for (const VyrShell* const shell : shells) AddPart(*shell, VyrFaceTree::Get(*shell));
