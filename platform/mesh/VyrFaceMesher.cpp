@@ -271,9 +271,9 @@ int VyrFaceMesher::CountBreaks(const VyrMathPoint2D& a, const VyrMathPoint2D& b)
 }
 
 // Turn of the normal along a side. An end that is no farther behind a crease than a part of the side lies on it, and
-// has the normal of the side's part of the surface.
-double VyrFaceMesher::GetTurn(int a, int b, const VyrMathPoint2D& start, const VyrMathVector2D& way,
-                              double beside) const {
+// has the normal of the side's part of the surface. Beyond half a turn only the middle tells it.
+double VyrFaceMesher::GetTurn(int a, int b, const VyrMathPoint2D& start, const VyrMathVector2D& way, double beside,
+                              bool isBeyondHalf) const {
   VyrMathVector normals[2] = {places_[a].normal, places_[b].normal};
   if (normals[0].SquareNorm() == 0 || normals[1].SquareNorm() == 0) return 0;
   if (!creases_[0].empty() || !creases_[1].empty()) {
@@ -281,6 +281,11 @@ double VyrFaceMesher::GetTurn(int a, int b, const VyrMathPoint2D& start, const V
       const VyrMathPoint2D inside = start + way * (end == 0 ? beside : 1 - beside);
       surface_->EvalNormal({inside.GetX(), inside.GetY()}, normals[end]);
     }
+  }
+  const VyrMathPoint2D half = start + way * 0.5;
+  VyrMathVector middle;
+  if (isBeyondHalf && surface_->EvalNormal({half.GetX(), half.GetY()}, middle)) {
+    return normals[0].GetAngleTo(middle) + middle.GetAngleTo(normals[1]);
   }
   return normals[0].GetAngleTo(normals[1]);
 }
@@ -328,13 +333,14 @@ VyrFaceMesher::Split VyrFaceMesher::JudgeSide(int a, int b) {
   Split split = {length / settings_.GetStep(), start + way * 0.5};
   if (isPlane_) return split;
   const double beside = std::min(0.5, 2 * resolution_ / length);
-  split.excess = std::max(split.excess, GetTurn(a, b, start, way, beside) / settings_.GetMaxAngle());
+  bool isBeyondHalf = false;
   const auto judgeSag = [&](double part) {
     const VyrMathPoint2D uv = start + way * part;
     VyrMathPoint nearest;
     double ratio;
     const VyrMathPoint point = surface_->EvalPoint({uv.GetX(), uv.GetY()});
     double distance = DistanceMinToSegment(point, from, to, nearest, ratio);
+    isBeyondHalf |= distance > length / 2;
     if (isRuled_ && distance > settings_.GetSag()) {
       distance = std::min(distance, GetDistanceBeside(uv, point, from + (to - from) * part));
     }
@@ -344,6 +350,8 @@ VyrFaceMesher::Split VyrFaceMesher::JudgeSide(int a, int b) {
   constexpr int kMostBreaks = 16;
   const int count = 2 * std::min(CountBreaks(start, start + way), kMostBreaks) + 1;
   for (int i = 1; i <= count; ++i) judgeSag(static_cast<double>(i) / (count + 1));
+  const double turn = GetTurn(a, b, start, way, beside, isBeyondHalf);
+  split.excess = std::max(split.excess, turn / settings_.GetMaxAngle());
   // No refinement takes the turn out of a crease, but sides that end on it don't see it.
   const double crease = FindCrossedCrease(start, way, beside);
   if (crease > 0) {

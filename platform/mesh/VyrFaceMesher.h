@@ -67,7 +67,8 @@ private:
   std::pair<int, int> ToGrid(const VyrMathPoint2D& uv) const;
   VyrMathPoint2D GetUVTowards(int place, const VyrMathPoint2D& other) const;
   int CountBreaks(const VyrMathPoint2D& a, const VyrMathPoint2D& b) const;
-  double GetTurn(int a, int b, const VyrMathPoint2D& start, const VyrMathVector2D& way, double beside) const;
+  double GetTurn(int a, int b, const VyrMathPoint2D& start, const VyrMathVector2D& way, double beside,
+                 bool isBeyondHalf) const;
   double FindCrossedCrease(const VyrMathPoint2D& start, const VyrMathVector2D& way, double beside) const;
 
   VyrFace* face_;

@@ -384,6 +384,8 @@ TEST_F(Tessellation, IsNoFinerThanNeeded) {
   VyrBody* const bullet = MakeSurfaceBody(factory_, factory_.CreateRevolutionSurface(spline, VyrMathAxis(), 0, Vyr2PI));
   VyrCurve* const arc = factory_.CreateCircle(VyrMathPlane({-20 * std::cos(1), 0, 0}, {1, 0, 0}, {0, 0, 1}), 20, -1, 1);
   VyrBody* const slice = MakeSurfaceBody(factory_, factory_.CreateRevolutionSurface(arc, VyrMathAxis(), 0, 2.5));
+  // Small beside the sag: the angle alone keeps it round.
+  VyrBody* const bead = MakeSurfaceBody(factory_, factory_.CreateSphere(VyrMathAxis(), 1));
   const struct {
     VyrBody* body;
     double sag, step;
@@ -395,6 +397,7 @@ TEST_F(Tessellation, IsNoFinerThanNeeded) {
                {stump->GetResult(), 0.002, VyrMathInfinite, 300, 1500},
                {bullet, 0.1, VyrMathInfinite, 300, 1500},
                {slice, 10, VyrMathInfinite, 2, 20},
+               {bead, 5, VyrMathInfinite, 60, 200},
                {JoinSheets(MakeWavySheets(factory_, 2, 30, 0.02), 0.05), 0.01, VyrMathInfinite, 150, 600}};
   for (const auto& [body, sag, step, least, most] : cases) {
     VyrRef<VyrIPolyMesh> mesh = VyrRef<VyrIPolyMesh>::Adopt(new VyrIPolyMesh);
