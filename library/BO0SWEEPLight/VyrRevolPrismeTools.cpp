@@ -62,14 +62,19 @@ bool IsMeeting(const VyrEdge& edge, const AxisPart& axis, const VyrListPtrVyrCel
       VyrCreateIntersection(edge.GetFactory(), nullptr, axis.GetCurve(), edge.GetCurve()));
   meeting->SetLimits(edge.GetLimits(), 2);
   meeting->Run();
-  const double near = 2 * edge.GetTolerance().GetResolution();
+  const VyrTolerance& tolerance = edge.GetTolerance();
+  VyrCrvParam start, end, between;
+  edge.GetEndParams(start, end);
   meeting->BeginningPoint();
   while (meeting->NextPoint()) {
-    const VyrMathPoint place = meeting->GetMathPoint(2);
-    const auto isAt = [&](const VyrVertex* end) {
-      return end && onAxis.Locate(end) && end->GetMathPoint().DistanceTo(place) <= near;
+    // An edge that leaves the axis slowly is still at its end some way from there.
+    const auto isAt = [&](const VyrVertex* vertex, const VyrCrvParam& at) {
+      if (!vertex || !onAxis.Locate(vertex)) return false;
+      between.SetParam(0.5, at, meeting->GetCurveParam(2));
+      return vertex->GetMathPoint().DistanceTo(meeting->GetMathPoint(2)) <= 2 * tolerance.GetResolution() ||
+             axis.GetLine().DistanceTo(edge.GetCurve()->EvalPoint(between)) <= tolerance.GetLengthTolerance();
     };
-    if (!isAt(edge.GetStartVertex()) && !isAt(edge.GetEndVertex())) return true;
+    if (!isAt(edge.GetStartVertex(), start) && !isAt(edge.GetEndVertex(), end)) return true;
   }
   return false;
 }

@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "JoinedSheets.h"
 #include "MovedBody.h"
 #include "PatchBody.h"
@@ -123,18 +125,20 @@ TEST_F(Revolution, SheetsOfAnyFormMayStandOnTheAxis) {
 // The disc beside the axis has its two vertices there, or where the given angle says.
 TEST_F(Revolution, AProfileMayTouchTheAxisAnywhere) {
   VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 0, 1)));
-  for (const double from : {0., 1., VyrPIBY2}) {
-    PatchBody disc(*factory_);
-    const auto half = [&](double start) {
-      return PatchBody::Side{factory_->CreatePCircle(plane, {2, 0}, 2, start, start + VyrPI)};
-    };
-    disc.AddFace(plane, {{half(from), half(from + VyrPI)}});
-    VyrBody* const profile = Keep(disc.MakeShell());
-    for (const double turn : {1., Vyr2PI}) {
-      SCOPED_TRACE(testing::Message() << from << ", turned by " << turn);
-      const VyrBody* const body = Run(*MakeRevolution(profile, 0, turn));
-      EXPECT_EQ(FindFaults(const_cast<VyrBody*>(body)), "");
-      EXPECT_NEAR(MeasureVolume(body), turn * 2 * 4 * VyrPI, 1e-6);
+  for (const double radius : {2., 2e4}) {
+    for (const double from : {0., 1., VyrPIBY2}) {
+      PatchBody disc(*factory_);
+      const auto half = [&](double start) {
+        return PatchBody::Side{factory_->CreatePCircle(plane, {radius, 0}, radius, start, start + VyrPI)};
+      };
+      disc.AddFace(plane, {{half(from), half(from + VyrPI)}});
+      VyrBody* const profile = Keep(disc.MakeShell());
+      for (const double turn : {1., Vyr2PI}) {
+        SCOPED_TRACE(testing::Message() << radius << ", " << from << ", turned by " << turn);
+        const VyrBody* const body = Run(*MakeRevolution(profile, 0, turn));
+        EXPECT_EQ(FindFaults(const_cast<VyrBody*>(body)), "");
+        EXPECT_NEAR(MeasureVolume(body) / std::pow(radius, 3), turn * VyrPI, 1e-6);
+      }
     }
   }
 }
