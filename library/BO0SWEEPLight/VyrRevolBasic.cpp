@@ -16,9 +16,11 @@
 #include "VyrIsAtLevel.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrMath3x3Matrix.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
+#include "VyrMathTransformation.h"
 #include "VyrPlane.h"
 #include "VyrRevolPrismeTools.h"
 #include "VyrSimplifyOperator.h"
@@ -62,6 +64,36 @@ bool VyrRevolBasic::IsNumericallyClosed() const {
 }
 
 // ---- The axis and the profile
+
+VyrBody* VyrRevolBasic::SweepProf(VyrGeoFactory* factory) {
+  VyrBody* const profile = VyrSweepBasic::SweepProf(factory);
+  if (!VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Revol_ProfileOntoAxis)) return profile;
+  const VyrMathVector way = FindWayToAxis();
+  const bool isThere = way.Norm() <= factory->GetTolerance().GetLengthTolerance();
+  return isThere ? profile : MoveProfile(VyrMathTransformation(VyrMath3x3Matrix(), way));
+}
+
+// For all that lies within the resolution of the axis; null where its parts would have to go different ways.
+VyrMathVector VyrRevolBasic::FindWayToAxis() const {
+  const VyrTolerance& tolerance = GetFactory()->GetTolerance();
+  const VyrMathLine line(GetAxis().GetOrigin(), GetAxis().GetThirdDirection());
+  VyrMathBox box;
+  if (!GetProfile()->GetBoundingBox(box)) return {};
+  box.Inflate(tolerance.GetResolution());
+  if (!box.IsIntersecting(line)) return {};
+  std::vector<VyrMathVector> ways;
+  const auto add = [&](const VyrMathPoint& point) {
+    const VyrMathVector way = line.Project(point) - point;
+    if (way.Norm() <= tolerance.GetResolution()) ways.push_back(way);
+  };
+  for (const VyrVertex* const vertex : VyrCellsOf<VyrVertex>(GetProfile())) add(vertex->GetMathPoint());
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(GetProfile())) {
+    if (const auto place = VyrRevolPrismeTools::FindTurningPoint(*edge, GetAxis())) add(*place);
+  }
+  const bool goTogether = std::ranges::all_of(
+      ways, [&](const VyrMathVector& way) { return (way - ways[0]).Norm() <= tolerance.GetLengthTolerance(); });
+  return ways.empty() || !goTogether ? VyrMathVector() : ways[0];
+}
 
 std::vector<VyrCrvParam> VyrRevolBasic::FindCuts(const VyrEdge& edge) const {
   const std::vector<VyrCrvParam> touches = VyrRevolPrismeTools::FindTouches(edge, GetAxis());

@@ -16,6 +16,8 @@ public:
                 double endAngle, unsigned char shiftSeam);
 
 protected:
+  // One that stands beside the axis by no more than the resolution, or reaches over it, is moved onto it.
+  VyrBody* SweepProf(VyrGeoFactory* factory) override;
   // Also where it touches the axis.
   std::vector<VyrCrvParam> FindCuts(const VyrEdge& edge) const override;
   // Faces of a shell that meet at the axis may run on along one curve from there, each with an edge of its own.
@@ -29,6 +31,7 @@ protected:
 private:
   double GetTurn() const;
   bool IsNumericallyClosed() const;
+  VyrMathVector FindWayToAxis() const;
   void CollectOnAxis(const VyrDomain& domain, double tolerance);
   bool HasChain(const VyrDomain& wire) const;
   void PairVertices();

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "VyrDeviationLnCrv.h"
+#include "VyrDistanceMinCrvCrv.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -93,6 +94,31 @@ double VyrRevolPrismeTools::GetMaxDistance(const VyrEdge& edge, const VyrMathLin
   deviation->SetLimits(edge.GetLimits());
   deviation->Run();
   return deviation->GetMaxDistance();
+}
+
+std::optional<VyrMathPoint> VyrRevolPrismeTools::FindTurningPoint(const VyrEdge& edge, const VyrMathAxis& axis) {
+  constexpr double kBeyond = 10;
+  const double resolution = edge.GetTolerance().GetResolution(), beyond = kBeyond * resolution;
+  const AxisPart near(edge, axis, resolution);
+  if (!near.GetCurve()) return {};
+  const VyrCrvLimits limits = edge.GetLimits();
+  VyrMathVector aside[2];
+  for (const int k : {0, 1}) {
+    const VyrMathPoint end = edge.GetCurve()->EvalPoint(k ? limits.GetHigh() : limits.GetLow());
+    aside[k] = end - near.GetLine().Project(end);
+    if (aside[k].Norm() <= resolution) return {};
+  }
+  if (!(aside[0] * aside[1] > 0)) return {};
+  // Seen from so far beyond the axis that the edge does not reach there, it is the nearest place.
+  const VyrMathVector out = aside[0] + aside[1];
+  const VyrMathAxis other(axis.GetOrigin() - out * (beyond / out.Norm()), axis.GetFirstDirection(),
+                          axis.GetSecondDirection(), axis.GetThirdDirection());
+  const AxisPart there(edge, other, 2 * beyond);
+  const std::unique_ptr<VyrDistanceMinCrvCrv> nearest(
+      VyrCreateDistanceMin(edge.GetFactory(), nullptr, there.GetCurve(), edge.GetCurve()));
+  nearest->SetLimits(limits, 2);
+  nearest->Run();
+  return nearest->GetMathPoint(2);
 }
 
 std::vector<VyrCrvParam> VyrRevolPrismeTools::FindTouches(const VyrEdge& edge, const VyrMathAxis& axis) {

@@ -25,6 +25,7 @@
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
 #include "VyrTopologicalOperator.h"
+#include "VyrTransfoManager.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
 #include "VyrWithReason.h"
@@ -203,6 +204,17 @@ VyrBody* VyrSweepBasic::SweepProf(VyrGeoFactory*) {
   return profile_;
 }
 
+VyrBody* VyrSweepBasic::MoveProfile(const VyrMathTransformation& motion) {
+  VyrTransfoManager mover(motion, GetFactory());
+  mover.Add(profile_);
+  mover.Run();
+  movedProfile_ = static_cast<VyrBody*>(mover.ReadImage(profile_));
+  VyrListPtrVyrCell cells;
+  profile_->GetAllCells(cells);
+  for (VyrCell* const cell : cells) given_[static_cast<VyrCell*>(mover.ReadImage(cell))] = cell;
+  return movedProfile_;
+}
+
 std::vector<VyrCrvParam> VyrSweepBasic::FindCuts(const VyrEdge& edge) const {
   if (!edge.GetStartVertex() || edge.GetStartVertex() != edge.GetEndVertex()) return {};
   VyrCrvParam middle;
@@ -231,7 +243,7 @@ void VyrSweepBasic::PrepareEdges() {
   copier->Run();
   VyrListPtrVyrCell cells;
   source->GetAllCells(cells);
-  for (VyrCell* const cell : cells) given_[static_cast<VyrCell*>(copier->GetImage(cell))] = cell;
+  for (VyrCell* const cell : cells) given_[static_cast<VyrCell*>(copier->GetImage(cell))] = GetGiven(cell);
   VyrTopologicalOperator splitter(GetFactory(), &data, copy);
   for (const auto& [edge, places] : cuts) {
     auto* rest = static_cast<VyrEdge*>(copier->GetImage(edge));
@@ -240,7 +252,7 @@ void VyrSweepBasic::PrepareEdges() {
       const std::unique_ptr<VyrEdge*[], decltype(&std::free)> pieces(splitter.SplitEdge(rest, place, count),
                                                                      &std::free);
       for (int i = 0; i < count; ++i) {
-        given_[pieces[i]] = edge;
+        given_[pieces[i]] = GetGiven(edge);
         if (pieces[i]->GetLimits().GetLow() >= place) rest = pieces[i];
       }
     }
@@ -280,7 +292,7 @@ void VyrSweepBasic::Clear() {
   definition_.reset();
   if (center_ != givenCenter_) GetFactory()->Remove(center_, 1, journal_->GetReport());
   center_ = nullptr;
-  GetFactory()->Remove(std::exchange(splitProfile_, nullptr));
+  for (VyrBody** const copy : {&splitProfile_, &movedProfile_}) GetFactory()->Remove(std::exchange(*copy, nullptr));
   profile_ = givenProfile_;
   given_.clear();
   twins_.clear();

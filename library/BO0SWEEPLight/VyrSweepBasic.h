@@ -95,6 +95,8 @@ protected:
   virtual VyrBody* SweepCnt(VyrGeoFactory* factory) = 0;
   // What is swept; throws when there is nothing. The body stays the derived class's.
   virtual VyrBody* SweepProf(VyrGeoFactory* factory);
+  // For SweepProf: a copy of the profile at another place. The caller is told of his own cells all the same.
+  VyrBody* MoveProfile(const VyrMathTransformation& motion);
   // Where an edge of the profile has to be in pieces, in ascending order: one that closes on one vertex would sweep a
   // face that closes on itself.
   virtual std::vector<VyrCrvParam> FindCuts(const VyrEdge& edge) const;
@@ -178,6 +180,7 @@ private:
   // Topology
   void TopoExtrude();
   void TopoExtrude(const VyrDomain& center, VyrDomain& profile);
+  void AddStandingPoint(VyrDomain& point);
   void RequireOneSide(const VyrDomain& center, const VyrDomain& shell) const;
   void AddLateralFaces(const VyrDomain& center, const VyrFace& face, Uses& uses);
   void AddCaps(const VyrEdge& center, const VyrDomain& profile, Uses& uses);
@@ -203,7 +206,7 @@ private:
   VyrSweepBasicInternalType type_;
   VyrMathAxis axis_;
   std::unique_ptr<VyrSweepJournal> journal_, preparationJournal_, extrusionJournal_;
-  VyrBody *givenProfile_, *givenCenter_, *profile_, *splitProfile_ = nullptr;
+  VyrBody *givenProfile_, *givenCenter_, *profile_, *movedProfile_ = nullptr, *splitProfile_ = nullptr;
   std::unordered_map<const VyrCell*, VyrCell*> given_;  // by the cells of a copied profile
   std::unique_ptr<VyrSweepSpec> profileSpec_;
   std::vector<Section> sections_;

@@ -15,6 +15,7 @@
 #include "VyrTolerance.h"
 #include "VyrTopToolsCreateDomains.h"
 #include "VyrVertex.h"
+#include "VyrVertexInVolume.h"
 #include "VyrWithReason.h"
 
 // The cells of a sweep before they have geometry. The border of a product is made of the products with the borders, and
@@ -29,7 +30,7 @@ void VyrSweepBasic::TopoExtrude() {
 }
 
 void VyrSweepBasic::TopoExtrude(const VyrDomain& center, VyrDomain& profile) {
-  if (IsDegenerate(&profile)) return GetWorkingBody()->AddDomain(&profile);
+  if (IsDegenerate(&profile)) return AddStandingPoint(profile);
   Uses uses;
   if (profile.GetDimension() < 2) {
     for (int i = 1; i <= center.GetNbCells(); ++i) {
@@ -46,6 +47,15 @@ void VyrSweepBasic::TopoExtrude(const VyrDomain& center, VyrDomain& profile) {
     TopoMerge(center, profile, uses);
   }
   AddDomains(uses);
+}
+
+// The result has the caller's own vertex.
+void VyrSweepBasic::AddStandingPoint(VyrDomain& point) {
+  VyrCell *const vertex = point.GetCell(1), *const own = GetGiven(vertex);
+  if (own == vertex) return GetWorkingBody()->AddDomain(&point);
+  VyrDomain* const domain = GetWorkingBody()->CreateVertexDomain();
+  domain->AddCell(own);
+  GetWorkingBody()->AddDomain(domain);
 }
 
 // A shell that turns one side to the sweep here and the other one there would pass through itself.

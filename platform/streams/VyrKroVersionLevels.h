@@ -747,3 +747,4 @@ inline constexpr short VyrKroVersionLevel_KroR423FD10HF15 = 31015;
 inline constexpr short VyrKroVersionLevel_ParallelGraphCheckMergeForMultiWire = 31050;
 inline constexpr short VyrKroVersionLevel_GeodesicPtPt_TurnsBetweenMisses = 31060;
 inline constexpr short VyrKroVersionLevel_Assemble_SunkSolids = 31070;
+inline constexpr short VyrKroVersionLevel_Revol_ProfileOntoAxis = 31080;

@@ -12,6 +12,7 @@ TEST_F(Sweep, TheJournalNamesThePairBehindEveryCell) {
   const VyrMathVector x(1, 0, 0), z(0, 0, 1);
   VyrBody* const bend = Keep(MakePolyline(*factory_, {{0, 0, 0}, {4, 0, 3}, {8, 0, 0}}));
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, x * 4, z * 3));
+  VyrBody* const beside = Keep(MakeSheet(*factory_, {9e-4, 0, 0}, x * 4, z * 3));  // swept where it should stand
   VyrBody* const point = Keep(MakePointBody(*factory_, {4, 0, 0}));
   const struct {
     const char* what;
@@ -24,6 +25,7 @@ TEST_F(Sweep, TheJournalNamesThePairBehindEveryCell) {
       {"line", MakePrism(point, 0, 5), 0, 1 + 2},
       {"quarter of a bowl", MakeRevolution(bend, 0, VyrPIBY2), 0, 2 + 5},
       {"drum", MakeRevolution(sheet, 0, Vyr2PI), 0, 4},
+      {"drum beside its axis", MakeRevolution(beside, 0, Vyr2PI), 0, 4},
   };
   for (const auto& it : cases) {
     SCOPED_TRACE(it.what);

@@ -143,25 +143,46 @@ TEST_F(Revolution, AProfileMayTouchTheAxisAnywhere) {
   }
 }
 
-// A rectangle, and half a disc, whose straight side should lie on the axis.
+// A rectangle and half a disc, whose straight side should lie on the axis, and a disc that should touch it. They sweep
+// the same there as in their place.
 TEST_F(Revolution, AProfileMayStandAHairsBreadthBesideTheAxis) {
   const VyrMathVector x(1, 0, 0), z(0, 0, 1);
   VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, x, z));
-  PatchBody disc(*factory_);
-  disc.AddFace(plane, {{{factory_->CreatePCircle(plane, {0, 0}, 5, -VyrPIBY2, VyrPIBY2)},
-                        {factory_->CreatePLine(plane, {0, 5}, {0, -5})}}});
-  VyrBody *const half = Keep(disc.MakeShell()), *const sheet = Keep(MakeSheet(*factory_, VyrMathO, x * 8, z * 5));
-  for (const VyrMathVector& hair :
-       {VyrMathVector(2e-4, 0, 0), {-2e-4, 0, 0}, {1e-5, 3e-6, 0}, {-1e-4, -1e-4, 1e-4}, {0, 3e-4, 0}}) {
-    for (const auto& [profile, volume] : {std::pair(sheet, 320.), {half, 500. / 3}}) {
+  const auto makeDisc = [&](const PatchBody::Loop& border) {
+    PatchBody disc(*factory_);
+    disc.AddFace(plane, {border});
+    return Keep(disc.MakeShell());
+  };
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, x * 8, z * 5));
+  VyrBody* const half = makeDisc({{factory_->CreatePCircle(plane, {0, 0}, 5, -VyrPIBY2, VyrPIBY2)},
+                                  {factory_->CreatePLine(plane, {0, 5}, {0, -5})}});
+  VyrBody* const whole = makeDisc({{factory_->CreatePCircle(plane, {2, 0}, 2, -VyrPIBY2, VyrPIBY2)},
+                                   {factory_->CreatePCircle(plane, {2, 0}, 2, VyrPIBY2, 3 * VyrPIBY2)}});
+  for (const VyrMathVector& hair : {VyrMathVector(2e-4, 0, 0),
+                                    {-2e-4, 0, 0},
+                                    {1e-5, 3e-6, 0},
+                                    {-1e-4, -1e-4, 1e-4},
+                                    {0, 3e-4, 0},
+                                    {9e-4, 0, 0},
+                                    {-9e-4, 0, 0},
+                                    {-5e-4, 7e-4, 0}}) {
+    for (const auto& [profile, volume] : {std::pair(sheet, 320.), {half, 500. / 3}, {whole, 16 * VyrPI}}) {
       VyrBody* const moved = Keep(MakeMoved(profile, VyrMathTransformation(VyrMath3x3Matrix(), hair)));
       for (const double turn : {1.2, Vyr2PI}) {
         SCOPED_TRACE(testing::Message() << hair.GetX() << " " << hair.GetY() << ", turned by " << turn);
         const VyrBody* const body = Run(*MakeRevolution(moved, 0, turn));
         EXPECT_EQ(FindFaults(const_cast<VyrBody*>(body)), "");
-        EXPECT_NEAR(MeasureVolume(body), turn / Vyr2PI * volume * VyrPI, 0.3);
+        EXPECT_NEAR(MeasureVolume(body), turn / 2 * volume, 0.01);
+        EXPECT_EQ(body->GetNbCells(0), Run(*MakeRevolution(profile, 0, turn))->GetNbCells(0));
       }
     }
+  }
+}
+
+TEST_F(Revolution, APointThatStandsStillStaysTheCallers) {
+  for (const double x : {0., 2e-4, 9e-4}) {
+    VyrBody* const point = Keep(MakePointBody(*factory_, {x, 0, 0}));
+    EXPECT_TRUE(VyrCellsOf<VyrVertex>(point)[1]->IsIn(Run(*MakeRevolution(point, 0, 1)))) << x;
   }
 }
 
