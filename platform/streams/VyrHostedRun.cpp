@@ -9,7 +9,7 @@ VyrHostedRun* VyrHostedRun::current_ = nullptr;
 VyrHostedRun::VyrHostedRun(Question mustStop) : outer_(std::exchange(current_, this)), mustStop_(mustStop) {
   if (!outer_) return;
   if (!mustStop_) mustStop_ = outer_->mustStop_;
-  step_ = outer_->step_, total_ = outer_->total_;
+  if (mustStop_ == outer_->mustStop_) step_ = outer_->step_, total_ = outer_->total_;
 }
 
 VyrHostedRun::~VyrHostedRun() {
@@ -26,7 +26,12 @@ void VyrHostedRun::Ask() {
 
 void VyrHostedRun::Ask(Question mustStop, int step, int total) {
   if (!mustStop) return Ask();
-  if (current_) current_->step_ = step, current_->total_ = total;
+  if (current_) {
+    // A second trial within a run is told once it comes further than the first one, unless that came to its end.
+    const bool isBehind = double(step) * current_->total_ < double(current_->step_) * total;
+    if (isBehind && current_->mustStop_ == mustStop && current_->step_ < current_->total_) return Ask();
+    current_->step_ = step, current_->total_ = total;
+  }
   if (IsWanted(mustStop, step, total)) Stop();
 }
 

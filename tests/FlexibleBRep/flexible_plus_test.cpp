@@ -656,10 +656,13 @@ TEST_F(FlexiblePlusTest, LeavesOnlyTheBodiesThatItsErrorShows) {
   VyrListPtrVyrFace lid{CellAt<VyrFace>(box, {5, 10, 30})};
   flexible->SetFacesTransfo(lid, VyrMathTransformation(VyrPIBY2, VyrMathLine({5, 10, 30}, VyrMathVector(0, 1, 0))));
   flexible->SetCreateErrorBody();
+  static std::vector<int> told;
+  flexible->EnableInterrupt([](int step, int) -> unsigned char { return told.push_back(step), 0; });
   try {
     flexible->Run();
     FAIL();
   } catch (const VyrError& error) {
+    EXPECT_TRUE(std::ranges::is_sorted(told)) << "the second pass goes on from the first one";
     VyrListPtr<VyrKroDiagnosis> diagnoses;
     error.GetDiagnosisList(diagnoses, 1);
     ASSERT_EQ(diagnoses.Size(), 1);
