@@ -34,8 +34,8 @@ public:
   double MeasureDepth(int face, const VyrMathPoint2D& at) const;
   // As much as lines may be off over bent faces, and beside gaps.
   double GetSlack() const;
-  // Some place of other wires on the shell is nearer to the wire than the distance.
-  bool Sweeps(const VyrBody* wires) const;
+  // Some place of other wires on the shell is nearer to the wire than the distance, by more than the slack and room.
+  bool Sweeps(const VyrBody* wires, double room = 0) const;
 
 private:
   // So far apart may the ends of one line lie where sheets do.

@@ -8,7 +8,8 @@ struct VyrParallelRun;
 
 // With round corners, at a constant distance: leaves the parallel as a whole in `run.relimited`, and nothing where
 // there is none. False, and nothing changes, when that has holes, too. Before the way over pieces it is asked only over
-// folds, which lead strings astray, and past holes, over which pieces would cut one another.
+// folds, which lead strings astray, and past holes, over which pieces would cut one another. In older models it only
+// takes the place of what is wrong.
 bool TraceFront(VyrParallelRun& run, bool onlyOverFolds);
 // Adds what the shell still holds of the ways to sharp tips beyond its border.
 void TraceOpenCorners(VyrParallelRun& run);

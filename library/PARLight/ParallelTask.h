@@ -31,6 +31,8 @@ struct ParallelTask {
 
   bool Varies() const { return greatestDistance - leastDistance > resolution; }
   bool IsAtLevel(int level) const { return VyrIsAtLevel(configuration, level); }
+  // A parallel of an older model stays when it comes too near by no more than this. 0 in new models.
+  double GetLeeway() const;
   // Hosts may ask for the same in older models: by TarsenGI01 in the environment.
   bool IsForcedOrAtLevel(int level) const;
 };

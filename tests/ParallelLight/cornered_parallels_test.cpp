@@ -454,16 +454,18 @@ TEST_F(CorneredParallels, WithADistanceThatGrows) {
 }
 
 // The first line is shorter than the parallel is far. Of the second one's parallel that part stays which is far enough
-// from both; old models tell of the end that lies too near.
+// from both; where the distance grows old models tell of the end that lies too near.
 TEST_F(CorneredParallels, BesideAShortLine) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
   VyrBody* const angle = Keep(MakePolyline(*factory_, {{5, 5, 0}, {8, 5, 0}, {8, 10, 0}}));
-  VyrBody* const result = Offset(angle, sheet, 4, 1, VyrExtrapolTangency);
-  ASSERT_TRUE(result);
-  EXPECT_NEAR(MeasureLength(result), 5 - std::sqrt(15), 1e-4);
-  level_->SetLevel(7990);
+  for (const short level : {VyrNewestKroLevel, short{7990}}) {
+    level_->SetLevel(level);
+    VyrBody* const result = Offset(angle, sheet, 4, 1, VyrExtrapolTangency);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureLength(result), 5 - std::sqrt(15), 1e-4);
+  }
   try {
-    Offset(angle, sheet, 4, 1, VyrExtrapolTangency);
+    Offset(angle, sheet, 4, 1, VyrExtrapolTangency, 4.1);
     ADD_FAILURE() << "no error";
   } catch (const VyrTopOpInError& error) {
     EXPECT_STREQ(error.GetMsgId(), "TopOpInParallelExtInMatter_ERR_6306");

@@ -15,6 +15,7 @@
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeodesicDistanceTool.h"
 #include "VyrHybProject.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrLayDownOperator.h"
 #include "VyrLine.h"
 #include "VyrMathQuickDiscretizeFunctionX.h"
@@ -331,6 +332,34 @@ TEST_F(GeodesicParallel, LeavesNothingInsideATightBend) {
   ASSERT_TRUE(narrow);
   EXPECT_NEAR(MeasureLength(narrow), 8 + 0.2 * VyrPI, 0.02);
   EXPECT_FALSE(Offset(guide, wave, 3, 1));
+}
+
+// Older models keep the parallels with which they were made, but for wrong ones.
+TEST_F(GeodesicParallel, IsMendedInOlderModelsWhereItWasWrong) {
+  level_->SetLevel(VyrKroVersionLevel_Assemble_SunkSolids);
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {40, 0, 0}, {0, 40, 0}));
+  VyrBody* const six = Keep(MakePolyline(*factory_, {{12, 20, 0}, {28, 20, 0}, {28, 8, 0}, {11, 8, 0}, {11, 32, 0}}));
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 20, 20, 10)));
+  VyrBody* const square = Keep(MakePolyline(*factory_, {{5, 5, 10}, {18, 5, 10}, {18, 18, 10}, {5, 18, 10}}, true));
+  VyrBody* const fold = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 0, 10}}));
+  VyrBody* const besideFold = Keep(MakePolyline(*factory_, {{6, 2, 0}, {9, 2, 0}, {9, 6, 0}, {6, 6, 0}}, true));
+  const struct {
+    const char* what;
+    VyrBody *wire, *shell;
+    short side;
+    int corners;
+    double length, tolerance;
+  } cases[] = {{"came too near", six, sheet, 1, VyrExtrapolTangency, 85, 1e-3},
+               {"lacked a part", six, sheet, -1, VyrExtrapolTangency, 43, 1e-3},
+               {"was refused", square, box, 1, VyrExtrapolCorner, 52 + 4.5 * VyrPI + 6 * std::asin(2 / 3.0), 1e-3},
+               // New models draw it as a whole, 0.001 longer.
+               {"was right", besideFold, fold, 1, VyrExtrapolTangency, 16, 1e-6}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    VyrBody* const result = Offset(one.wire, one.shell, 3, one.side, one.corners);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureLength(result), one.length, one.tolerance);
+  }
 }
 
 // No place of a model lies that far away.

@@ -92,7 +92,7 @@ bool HasParallel(const VyrParallelRun& run) {
 bool ComesNear(const VyrParallelRun& run) {
   if (!run.distanceTool->MeasuresInSpace() || run.Varies()) return false;
   const double distance = std::min(std::abs(run.leastDistance), std::abs(run.greatestDistance));
-  const double room = std::max(run.resolution, 2 * GetWidestGap(run.support));
+  const double room = std::max({run.resolution, 2 * GetWidestGap(run.support), run.GetLeeway()});
   // Sharp corners of lines that reach past each other come nearer; round ones can be drawn anew.
   const bool isRound = run.extrapolationTool->GetExtrapInfo() == VyrExtrapolCorner;
   const double least = distance - room - (isRound ? 0 : GetWidestGap(run.working.body));
@@ -143,14 +143,14 @@ bool HasNoOpenEnds(VyrParallelRun& run) {
 
 // What passes the start of an open wire may come nearer to it, and over folds what leads about a corner.
 bool LeadsTooNear(VyrParallelRun& run) {
-  if (!run.IsAtLevel(VyrNewestKroLevel) || run.options.noTrim) return false;
+  if (run.options.noTrim) return false;
   return ComesNearAlongShell(run) || ComesNear(run);
 }
 
 // Only rings are left, though a line to the image of an end was drawn: where the wire passes its own start that line
 // crosses it.
 bool LacksEnds(VyrParallelRun& run) {
-  if (!run.IsAtLevel(VyrNewestKroLevel) || run.options.noTrim) return false;
+  if (run.options.noTrim) return false;
   for (const VyrDomain* const wire : VyrDomainsOf(run.relimited)) {
     if (!wire->IsClosed()) return false;
   }
@@ -180,8 +180,12 @@ bool MayLieApart(const VyrParallelRun& run) {
 }
 
 void RefuseWrongResult(VyrParallelRun& run) {
-  if (!run.IsAtLevel(VyrNewestKroLevel)) return;
   const bool isLost = !run.relimited || !run.relimited->GetNbDomains();
+  if (!run.IsAtLevel(VyrNewestKroLevel)) {
+    // Older models were built with what is left.
+    if (isLost && HasParallel(run)) TraceFront(run, false);
+    return;
+  }
   if (isLost ? !HasParallel(run) : run.options.noTrim || !(run.isSwept || LacksPieceBetween(run))) return;
   VyrListPtrVyrBody raws;
   for (const VyrG1Parallel& parallel : run.parallels) raws.Append(parallel.raw);
@@ -193,7 +197,9 @@ void RefuseWrongResult(VyrParallelRun& run) {
 void JudgeParallels(VyrParallelRun& run) {
   const bool isBroken = run.isBroken && !run.distanceTool->MeasuresInSpace();
   bool isWhole = CheckEndsInSpace(run) && !run.isParted && !isBroken && HasNoOpenEnds(run);
-  const bool isDoubtful = run.relimited && (LeadsTooNear(run) || !isWhole || LacksEnds(run));
+  const bool isTooNear = run.relimited && LeadsTooNear(run);
+  run.staysUnlessShort = !isTooNear && !run.IsAtLevel(VyrNewestKroLevel);
+  const bool isDoubtful = run.relimited && (isTooNear || !isWhole || LacksEnds(run));
   // What is left of a front has been cut where that crosses itself.
   const bool isTraced = (isDoubtful || LacksMost(run)) && !MayLieApart(run) && TraceFront(run, false);
   if (isTraced) {

@@ -579,9 +579,9 @@ bool FrontWires::IsSwept(const Part& part) const {
   });
 }
 
-bool FrontWires::Sweeps(const VyrBody* wires) const {
+bool FrontWires::Sweeps(const VyrBody* wires, double room) const {
   const ShellRays& rays = front_.GetRays();
-  const double least = distance_ - GetSlack();
+  const double least = distance_ - std::max(GetSlack(), room);
   return std::ranges::any_of(VyrCellsOf<VyrEdge>(wires), [&](VyrEdge* edge) {
     VyrListPtrVyrCell carriers;
     edge->GetLyingOnCells(shell_, carriers);

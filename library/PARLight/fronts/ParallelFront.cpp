@@ -239,6 +239,32 @@ void PutTips(std::vector<FrontWires::Chain>& chains, const SharpTips& tips) {
   for (FrontWires::Chain& chain : chains) tips.Put(chain);
 }
 
+// A stretch of the line that is longer than the room lies beside none of the wires.
+bool HasMore(const VyrBody& line, const VyrBody& wires, double room) {
+  constexpr int kSteps = 20;
+  const WirePlaces places(&wires);
+  double length = 0;
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(&line)) {
+    const double step = edge->GetLength() / kSteps;
+    for (int i = 0; i < kSteps; ++i) {
+      VyrCrvParam at;
+      at.SetParam((i + 0.5) / kSteps, edge->GetLimits());
+      if (places.FindWay(edge->GetCurve()->EvalPoint(at)).length > room) length += step;
+    }
+  }
+  return length > room;
+}
+
+// What pieces have left in an older model, unless the whole line has more. With straight ends several wires do not cut
+// one another's lines: more may be too much there.
+bool StaysAsBefore(const VyrParallelRun& run, const VyrBody& line) {
+  if (!run.relimited || !run.staysUnlessShort) return false;
+  // Over bent shells their sharp tips lie a little aside.
+  constexpr double kAside = 0.1;  // of the distance
+  return run.extrapolationTool->GetExtrapInfo() == VyrExtrapolThickWireStraight ||
+         !HasMore(line, *run.relimited, kAside * std::abs(run.greatestDistance) + GetWidestGap(run.support));
+}
+
 using Test = std::function<bool(const VyrBody&)>;
 
 // Makes them the parallel; `report` tells the journal from where the edges of each come, or is false for one to leave
@@ -257,8 +283,10 @@ bool TakeChains(VyrParallelRun& run, const ShellRays& rays, const std::vector<Fr
     wires.Get()->AddDomain(wire.Get()->GetDomain(1), 3);
   }
   if (areSound && !areSound(*wires.Get())) return false;
+  if (StaysAsBefore(run, *wires.Get())) return false;
   if (run.relimited) run.factory->Remove(run.relimited);
   run.relimited = wires.Keep();
+  run.isTraced = true;
   run.isSwept = false;
   if (run.journal) run.journal->InsertJournal(journal.get());
   return true;
@@ -298,7 +326,7 @@ namespace {
 
 // Null when the parallel can't be traced as a whole, as that of a thick wire or at a varying distance.
 const VyrWire* GetGuideToTrace(const VyrParallelRun& run) {
-  if (!run.IsAtLevel(VyrNewestKroLevel) || run.options.noTrim || run.working.isThick || run.Varies() ||
+  if (run.options.noTrim || run.working.isThick || run.Varies() ||
       HasStraightEnds(*run.extrapolationTool, run.wire->GetDomain(1)) ||
       std::abs(run.greatestDistance) <= run.resolution || run.working.body->GetNbDomains() != 1) {
     return nullptr;
@@ -429,7 +457,7 @@ bool TraceLevel(VyrParallelRun& run) {
 
 bool LacksTip(const VyrParallelRun& run) {
   const auto* const guide = VyrAs<VyrWire>(run.working.GetWire());
-  if (!run.IsAtLevel(VyrNewestKroLevel) || !guide || !MakesSharpCorners(*run.extrapolationTool)) return false;
+  if (!guide || !MakesSharpCorners(*run.extrapolationTool)) return false;
   return !std::ranges::all_of(ShellFront::FindCorners(run.support, *guide, run.side), &ShellFront::WireCorner::hasTip);
 }
 
@@ -450,11 +478,13 @@ bool ComesNearAlongShell(VyrParallelRun& run) {
     }
   }
   run.isSwept =
-      run.front && FrontWires(run.support, run.front->front, std::abs(run.greatestDistance)).Sweeps(run.relimited);
+      run.front &&
+      FrontWires(run.support, run.front->front, std::abs(run.greatestDistance)).Sweeps(run.relimited, run.GetLeeway());
   return run.isSwept;
 }
 
 bool TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
+  if (onlyOverFolds && !run.IsAtLevel(VyrNewestKroLevel)) return false;
   if (run.distanceTool->MeasuresInSpace() && !(run.isAlongPlane && onlyOverFolds))
     return !onlyOverFolds && TraceLevel(run);
   const VyrWire* const guide = GetGuideToTrace(run);
@@ -499,7 +529,9 @@ bool TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
 
 void DropHidden(VyrParallelRun& run) {
   const VyrWire* const guide = GetGuideToTrace(run);
-  if (!guide || (run.distanceTool->MeasuresInSpace() && !run.isAlongPlane)) return;
+  // Pieces of older models go on there.
+  const bool isAsked = run.isTraced || run.IsAtLevel(VyrNewestKroLevel);
+  if (!isAsked || !guide || (run.distanceTool->MeasuresInSpace() && !run.isAlongPlane)) return;
   const double distance = std::abs(run.greatestDistance), reach = ShellFront::kLongest * distance + run.resolution;
   if (!run.farRays)
     run.farRays = std::make_shared<const ShellRays>(run.support, NearFaces(run.support, reach).Find(guide));

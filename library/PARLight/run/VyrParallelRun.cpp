@@ -12,6 +12,11 @@
 #include "VyrTopData.h"
 #include "VyrTopDistanceTool.h"
 
+double ParallelTask::GetLeeway() const {
+  constexpr double kOfDistance = 0.02;
+  return IsAtLevel(VyrNewestKroLevel) ? 0 : kOfDistance * std::abs(greatestDistance);
+}
+
 bool ParallelTask::IsForcedOrAtLevel(int level) const {
   return IsAtLevel(level) || CheckEnvOrVersion("TarsenGI01", 0, nullptr);
 }
