@@ -102,6 +102,7 @@ private:
   void FollowWire(const VyrWire& wire);
   void FollowEdge(const VyrWire& wire, int position);
   void TurnCorner(const VyrWire& wire, int position);
+  void TurnBeside(VyrVertex* vertex, const GeodesicFan& fan, double turn, bool isFromNext);
   void TurnEnd(const VyrWire& wire, bool atStart);
   void Follow(Family family);
   String Make(const Family& family, double t) const;

@@ -201,6 +201,55 @@ TEST_F(GeodesicParallel, EndsWhereTheWayRoundAWindowAtTheWireIsShorter) {
   }
 }
 
+// Beside a window that touches the wire: about a corner of the wire strings leave on both sides of it, or up to it, and
+// about an end as far as it.
+TEST_F(GeodesicParallel, GoesOnBesideAWindowThatTouchesTheWire) {
+  constexpr double kSize = 100;
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  const struct {
+    const char* what;
+    std::vector<std::vector<VyrSurParam>> windows;
+    std::vector<VyrMathPoint> wire;
+    double distance;
+    int nbWires;
+    double length;
+  } cases[] = {{"within the turn",
+                {{{50, 50}, {56, 48}, {52, 44}}, {{54, 70}, {54, 72}, {56, 72}, {56, 70}}},
+                {{20, 50, 0}, {50, 50, 0}, {50, 80, 0}},
+                10,
+                3,
+                30 + 28 + 2 * 10 * std::atan2(2, 6)},
+               {"below the first side",
+                {{{50, 50}, {52, 44}, {46, 44}}},
+                {{20, 50, 0}, {50, 50, 0}, {50, 80, 0}},
+                10,
+                2,
+                26 + 30 + 10 * std::atan2(6, 2)},
+               {"at the end",
+                {{{50, 50}, {50, 80}, {73, 80}, {73, 63.8}}, {{66, 20}, {66, 22}, {68, 22}, {68, 20}}},
+                {{50, 50, 0}, {50, 80, 0}, {73, 80, 0}, {73, 63.8, 0}, {73, 10, 0}},
+                12,
+                3,
+                46.6 - 2 * std::sqrt(12 * 12 - 11 * 11) - 2}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    PatchBody parts(*factory_);
+    std::vector<PatchBody::Loop> loops{parts.MakePolygon(plane, {{0, 0}, {kSize, 0}, {kSize, kSize}, {0, kSize}})};
+    for (const std::vector<VyrSurParam>& window : one.windows) loops.push_back(parts.MakePolygon(plane, window));
+    parts.AddFace(plane, loops);
+    VyrBody* const shell = Keep(parts.MakeShell());
+    std::vector<VyrMathPoint> wire = one.wire;
+    for (const short side : {-1, 1}) {
+      const VyrBody* const result =
+          Offset(Keep(MakePolyline(*factory_, wire)), shell, one.distance, side, VyrExtrapolCorner);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), one.nbWires);
+      EXPECT_NEAR(MeasureLength(result), one.length, 1e-2);
+      std::ranges::reverse(wire);
+    }
+  }
+}
+
 // The way square to the line would come over the window in front of the corner, the one from the corner does not.
 TEST_F(GeodesicParallel, KeepsSharpTipsThatOnlyTheirCornerSees) {
   constexpr double kSize = 50, kRadius = 20, kLeg = 12, kDistance = 10, kTurn = 1.8;

@@ -351,44 +351,48 @@ std::vector<ShellRays::Start> ShellFront::LeaveWire(const ShellRays& rays, VyrBo
 void ShellFront::TurnCorner(const VyrWire& wire, int position) {
   const Corner corner(shell_, wire, position, side_);
   jump_ = corner.MeasureLeap();
-  const GeodesicFan* fan = &corner.fan;
-  double turn = corner.turn;
-  // Where the shell ends on the way, the wire turns as it does in space, and strings leave beside one of its edges.
-  std::optional<GeodesicFan> fromNext;
-  if (corner.endsAtBorder) {
-    if (!fan->GetRay(VyrPI / 2).face) {
-      fromNext.emplace(shell_->GetFactory(), shell_, corner.vertex, corner.leaving, side_,
-                       FindCarriers(corner.edges[1], shell_)[1]);
-      fan = &*fromNext;
-    }
-    const GeodesicFan::Ray aside = fan->GetRay(VyrPI / 2);
-    const VyrMathVector other = fromNext ? -corner.arriving : corner.leaving;
-    turn = aside.face && aside.direction * other < 0 ? corner.arriving.GetAngleTo(corner.leaving) : 0;
-  }
+  origin_ = {corner.edges[0], corner.edges[1]};
+  if (!corner.endsAtBorder) return TurnBeside(corner.vertex, corner.fan, corner.turn, false);
+  // Where the shell ends on the way, the wire turns as it does in space, and strings leave beside its edges. Between
+  // the two may lie a hole that touches the wire there.
+  const GeodesicFan fromNext(shell_->GetFactory(), shell_, corner.vertex, corner.leaving, side_,
+                             FindCarriers(corner.edges[1], shell_)[1]);
+  const auto turn = [&](const GeodesicFan& fan, const VyrMathVector& other, bool isFromNext) {
+    const GeodesicFan::Ray aside = fan.GetRay(VyrPI / 2);
+    if (aside.face && aside.direction * other < 0)
+      TurnBeside(corner.vertex, fan, corner.arriving.GetAngleTo(corner.leaving), isFromNext);
+  };
+  turn(corner.fan, corner.leaving, false);
+  isPastBorder_ = true;
+  turn(fromNext, -corner.arriving, true);
+}
+
+// Strings about a corner of the wire, from square to one of its edges up to square to the other one, or to the border.
+void ShellFront::TurnBeside(VyrVertex* vertex, const GeodesicFan& fan, double turn, bool isFromNext) {
   if (turn < kStraight) return;
-  const bool isSharp = isSharp_ && !LiesOnRoundEdge(corner.vertex, shell_);
+  const bool isSharp = isSharp_ && !LiesOnRoundEdge(vertex, shell_);
   if (isSharp && !HasTip(turn)) return;
   // A tip that stands out by less than the resolution is as good as an arc.
   isRounded_ |= isSharp_ && !isSharp && std::cos(turn / 2) * (distance_ + resolution_) < distance_;
   const double low = VyrPI / 2, middle = low + turn / 2;
   double high = low + turn;
-  if (corner.endsAtBorder && fan->GetReach() < high - firstTurn_) {
-    if (isSharp || fan->GetReach() - low < 2 * firstTurn_) return;
-    high = fan->GetReach();
+  if (fan.GetReach() < high - firstTurn_) {
+    if (isSharp || fan.GetReach() - low < 2 * firstTurn_) return;
+    high = fan.GetReach();
   }
-  const LeavingCorner leaving(rays_, *fan, firstTurn_, resolution_);
+  const LeavingCorner leaving(rays_, fan, firstTurn_, resolution_);
   const auto start = [&](double t) {
     return leaving.Make(t, isSharp ? distance_ / std::cos(t < middle ? t - low : high - t) : distance_);
   };
   const int count = 4 + static_cast<int>(10 * turn);
-  origin_ = {corner.edges[0], corner.edges[1]};
-  const double from = fromNext ? high : low, to = fromNext ? low : high;
+  const double from = isFromNext ? high : low, to = isFromNext ? low : high;
   if (!isSharp) return Follow({start, from, to, distance_, count, 0, firstTurn_});
   Follow({start, from, middle, distance_, count, 0, firstTurn_, 1});
   Follow({start, middle, to, distance_, count, 0, firstTurn_, -1});
 }
 
-// Half a turn about the end, up to where the front of the wire begins or from there on.
+// About the end, up to where the front of the wire begins or from there on: half a turn, where the edge's other side
+// begins. Beside a hole that touches the end no string leaves there, and all up to the hole is about the end.
 void ShellFront::TurnEnd(const VyrWire& wire, bool atStart) {
   const int position = atStart ? 1 : wire.GetNbCells();
   short sense = 1;
@@ -400,7 +404,10 @@ void ShellFront::TurnEnd(const VyrWire& wire, bool atStart) {
   back *= atStart ? sense : -sense;
   VyrVertex* const end = wire.GetVertex(atStart ? 0 : position);
   const GeodesicFan fan(shell_->GetFactory(), shell_, end, back, atStart ? side_ : -side_);
-  const double last = std::min(3 * VyrPI / 2, fan.GetReach());
+  const double reach = fan.GetReach();
+  const bool meetsOtherSide =
+      reach > fan.GetWhole() - firstTurn_ && Leaving(rays_, shell_, wire, position, -side_, distance_).start;
+  const double last = meetsOtherSide ? std::min(3 * VyrPI / 2, reach) : reach;
   if (last - VyrPI / 2 < 2 * firstTurn_) return;
   const LeavingCorner leaving(rays_, fan, firstTurn_, resolution_);
   const auto start = [&](double t) { return leaving.Make(t, distance_); };
