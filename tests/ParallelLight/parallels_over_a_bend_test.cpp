@@ -250,6 +250,26 @@ TEST_F(GeodesicParallel, GoesOnBesideAWindowThatTouchesTheWire) {
   }
 }
 
+// A notch whose tip a wire touches with a corner that turns towards it: what lies behind the tip keeps its parallel.
+TEST_F(GeodesicParallel, GoesOnBehindATipInTheHollowOfACorner) {
+  constexpr double kRadius = 100, kHalf = 50, kHeight = 100;
+  VyrCylinder* const surface = factory_->CreateCylinder(VyrMathAxis({0, 0, -kRadius}, {0, 0, 1}, {1, 0, 0}, {0, 1, 0}),
+                                                        kRadius, -kHalf / kRadius, kHalf / kRadius, 0, kHeight);
+  PatchBody parts(*factory_);
+  parts.AddFace(
+      surface,
+      {parts.MakePolygon(
+          surface,
+          {{-kHalf, 0}, {kHalf, 0}, {kHalf, kHeight}, {-2, kHeight}, {-5, 80}, {-8, kHeight}, {-kHalf, kHeight}})});
+  VyrBody* const shell = Keep(parts.MakeShell());
+  const VyrListPtrVyrCurve legs{factory_->CreatePLine(surface, {-10, 95}, {-5, 80}),
+                                factory_->CreatePLine(surface, {-5, 80}, {30, 20})};
+  const VyrBody* const result = Offset(Keep(MakeWireBody(*factory_, legs)), shell, 10, 1, VyrExtrapolCorner);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(result), std::hypot(35, 60), 1.1);  // less what the first leg's line would cut off
+}
+
 // The way square to the line would come over the window in front of the corner, the one from the corner does not.
 TEST_F(GeodesicParallel, KeepsSharpTipsThatOnlyTheirCornerSees) {
   constexpr double kSize = 50, kRadius = 20, kLeg = 12, kDistance = 10, kTurn = 1.8;

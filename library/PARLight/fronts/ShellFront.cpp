@@ -357,14 +357,15 @@ void ShellFront::TurnCorner(const VyrWire& wire, int position) {
   // the two may lie a hole that touches the wire there.
   const GeodesicFan fromNext(shell_->GetFactory(), shell_, corner.vertex, corner.leaving, side_,
                              FindCarriers(corner.edges[1], shell_)[1]);
-  const auto turn = [&](const GeodesicFan& fan, const VyrMathVector& other, bool isFromNext) {
+  const auto turnsAway = [](const GeodesicFan& fan, const VyrMathVector& other) {
     const GeodesicFan::Ray aside = fan.GetRay(VyrPI / 2);
-    if (aside.face && aside.direction * other < 0)
-      TurnBeside(corner.vertex, fan, corner.arriving.GetAngleTo(corner.leaving), isFromNext);
+    return aside.face && aside.direction * other < 0;
   };
-  turn(corner.fan, corner.leaving, false);
-  isPastBorder_ = true;
-  turn(fromNext, -corner.arriving, true);
+  const bool isBefore = turnsAway(corner.fan, corner.leaving), isBehind = turnsAway(fromNext, -corner.arriving);
+  const double turn = corner.arriving.GetAngleTo(corner.leaving);
+  if (isBefore) TurnBeside(corner.vertex, corner.fan, turn, false);
+  isPastBorder_ |= isBefore || isBehind;
+  if (isBehind) TurnBeside(corner.vertex, fromNext, turn, true);
 }
 
 // Strings about a corner of the wire, from square to one of its edges up to square to the other one, or to the border.
