@@ -1,5 +1,6 @@
 #include <cmath>
 #include <sstream>
+#include <vector>
 
 #include "BodyMeasures.h"
 #include "Cutting.h"
@@ -100,6 +101,34 @@ TEST_F(LayDowns, PassFromSheetToSheetWithoutAJump) {
       ASSERT_TRUE(result);
       EXPECT_NEAR(MeasureLength(result), std::hypot(aside, 7), 0.001);
     }
+  }
+}
+
+// The lines follow two joints, one after the other. Where the corner between these is passed on the way their edges end
+// there, not before it and not behind.
+TEST_F(LayDowns, PassTheCornerOfFourSheetsAlongTheirJoints) {
+  struct Case {
+    const char* name;
+    std::vector<VyrMathPoint> corners, line;
+  };
+  const Case cases[] = {{"from a face to a joint",
+                         {{0.006, 0.006, 0.006}, {0, 0.01, 0.003}, {0.004, 0.008, 0.008}, {0.006, 0.003, 0.001}},
+                         {{0.002, -80, 0.008}, {0.007, 80, 0.008}}},
+                        {"from joint to joint",
+                         {{0.006, 0.004, 0.002}, {0.004, 0.005, 0.003}, {0.002, 0, 0.001}, {0.007, 0.01, 0.001}},
+                         {{0.001, -80, 0.009}, {0.007, 80, 0.009}}}};
+  const VyrMathVector sides[] = {{100, 0, 0}, {0, 100, 0}, {-100, 0, 0}, {0, -100, 0}};
+  for (const auto& [name, corners, points] : cases) {
+    SCOPED_TRACE(name);
+    VyrListPtrVyrBody sheets;
+    for (int i = 0; i < 4; ++i) sheets.Append(Keep(MakeSheet(*factory_, corners[i], sides[i], sides[(i + 1) % 4])));
+    VyrBody* const line = Keep(MakePolyline(*factory_, points));
+    VyrBody* const joined = Keep(JoinSheets(sheets, 0.05));
+    const std::unique_ptr<VyrLayDownOperator> op = Make(line, joined);
+    op->SetTolerance(0.05);
+    VyrBody* const result = Run(*op, {line, joined});
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureLength(result), 160, 0.02);
   }
 }
 

@@ -226,7 +226,8 @@ bool VyrWireImagesLaidDown::ExtendOverGap(Piece& piece, Piece& next) const {
       piece.end = next.start;
       piece.to = next.from;
     }
-    return true;
+    // What follows two edges may have a way to go to their corner yet.
+    return piece.GetPoint(1).DistanceTo(next.GetPoint(0)) <= GetWidestReach();
   }
   // Past a corner of the sheets neither surface may reach all the way: they meet as far out as the first one goes.
   double low = 0, high = 1;
@@ -235,7 +236,11 @@ bool VyrWireImagesLaidDown::ExtendOverGap(Piece& piece, Piece& next) const {
     (FindImageOf(std::lerp(piece.to, next.from, middle), piece) ? low : high) = middle;
   }
   const double farthest = std::lerp(piece.to, next.from, low);
-  return low > 0 && Extend(piece, 1, farthest, &next) && Extend(next, 0, farthest, &piece);
+  // What follows a joint does not leave it for that: then the first one stays where it ended, too.
+  Piece longer = piece;
+  if (low <= 0 || !Extend(longer, 1, farthest, &next) || !Extend(next, 0, farthest, &longer)) return false;
+  piece = longer;
+  return true;
 }
 
 // Where a wire runs beside a joined edge for a long way, pieces that go on until they meet leave their nodes behind.
