@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <memory>
+#include <utility>
 
 #include "FactoryGuard.h"
 #include "SurfaceSamples.h"
@@ -270,6 +271,27 @@ TEST_F(CurveOnSurface, LaysDownAShortLineThatEndsJustAtTheTolerance) {
   projection->Run();
   projection->BeginningCurve();
   EXPECT_TRUE(projection->NextCurve());
+}
+
+// It comes nearest where it crosses the limits, and does not leave the surface there.
+TEST_F(CurveOnSurface, LaysDownALineJustAtTheToleranceAsFarAsTheLimitsReach) {
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({}, kX, kY)));
+  const VyrSurLimits part({3, 0, plane}, {10, 10, plane});
+  const VyrMathPoint above(5, 5, 0.00999), beside(20, 5, 0.00996);
+  for (const auto& [from, to] : {std::pair(above, beside), std::pair(beside, above)}) {
+    VyrCurve* const line = Keep(factory_->CreateLine(from, to));
+    const std::unique_ptr<VyrProjectionCrvSur> projection(
+        VyrCreateProjection(factory_, nullptr, line, line->GetLimits(), plane, part, nullptr));
+    projection->SetLayDownMode(1);
+    projection->SetTolerance(0.01);
+    projection->Run();
+    projection->BeginningCurve();
+    ASSERT_TRUE(projection->NextCurve()) << "from " << from.GetX();
+    VyrPCurve* const image = Keep(projection->GetPCurve());
+    EXPECT_NEAR(
+        image->EvalPoint(image->GetLimits().GetLow()).DistanceTo(image->EvalPoint(image->GetLimits().GetHigh())), 5,
+        1e-6);
+  }
 }
 
 }  // namespace

@@ -641,7 +641,8 @@ void VyrCurveProjector::AddImage(std::vector<VyrTraceNode> nodes) {
 }
 
 // A curve that lies near a surface leaves the bound slowly, if at all. One that passes rises halfway out by at least an
-// eighth of the bound, on each side on which it leaves. At its own end it does not leave, however near to the bound.
+// eighth of the bound, on each side on which it leaves. It does not leave at its own end, however near to the bound,
+// nor where it is nearest.
 bool VyrCurveProjector::OnlyPasses(const Image& image, std::size_t& nearest) const {
   if (!isLayDown_) return false;
   const std::vector<VyrTraceNode>& nodes = image.nodes;
@@ -655,9 +656,8 @@ bool VyrCurveProjector::OnlyPasses(const Image& image, std::size_t& nearest) con
   };
   bool leaves = false;
   for (const std::size_t end : {std::size_t{0}, nodes.size() - 1}) {
-    if (getDistance(end) < 0.99 * bound_ || isEndOfCurve(nodes[end].x[0])) continue;
+    if (end == nearest || getDistance(end) < 0.99 * bound_ || isEndOfCurve(nodes[end].x[0])) continue;
     leaves = true;
-    if (end == nearest) continue;
     const double middle = 0.5 * (nodes[nearest].x[0] + nodes[end].x[0]);
     const auto behind = std::partition_point(nodes.begin() + 1, nodes.end() - 1,
                                              [&](const VyrTraceNode& node) { return node.x[0] < middle; });
