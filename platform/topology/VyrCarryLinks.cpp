@@ -86,19 +86,22 @@ VyrCell* FindCarrier(VyrFace& piece, const VyrMathPoint& place) {
 }
 
 // Where corners are still to move onto its ends, an edge lies beside the piece along which it runs: it has most of its
-// length there.
+// length there. A corner that stands for many places may lie far from the piece, which then has the same ends at least.
 VyrCell* FindPieceAlong(const VyrListPtrVyrCell& pieces, const VyrEdge& guest) {
-  const VyrMathPoint ends[2] = {guest.GetStartVertex()->GetMathPoint(), guest.GetEndVertex()->GetMathPoint()};
+  const VyrVertex *const start = guest.GetStartVertex(), *const end = guest.GetEndVertex();
+  const VyrMathPoint ends[2] = {start->GetMathPoint(), end->GetMathPoint()};
   double longest = 0.5 * ends[0].DistanceTo(ends[1]);
-  VyrCell* found = nullptr;
+  VyrCell *found = nullptr, *between = nullptr;
   for (VyrCell* const cell : pieces) {
     const auto& piece = static_cast<const VyrEdge&>(*cell);
+    const VyrVertex *const from = piece.GetStartVertex(), *const to = piece.GetEndVertex();
+    if ((from == start && to == end) || (from == end && to == start)) between = cell;
     const double length = VyrGetFootOn(piece, ends[0]).DistanceTo(VyrGetFootOn(piece, ends[1]));
     if (length <= longest) continue;
     longest = length;
     found = cell;
   }
-  return found;
+  return found ? found : between;
 }
 
 double MeasureBetweenEnds(const VyrEdge& a, const VyrEdge& b) {

@@ -268,15 +268,12 @@ TEST_F(PolyhedralCut, NearlyCoincidentBodiesAreClosedOrRefused) {
   }
 }
 
-// Its triangles are narrower there than the resolution. Where the cut has a gap, the cone came out whole on both sides.
-TEST_F(PolyhedralCut, AConeBesideItsApexIsPartedOrRefused) {
+// Its triangles are narrower there than the resolution, and one corner of the cut stands for many places on their
+// edges.
+TEST_F(PolyhedralCut, AConeIsPartedBesideItsApex) {
   constexpr int kSides = 192;
-  const struct {
-    double radius, aside;
-    bool mustPart;
-  } cases[] = {{10, 0.02, false}, {10, 0.05, true}, {1, -0.005, true}};
-  for (const auto& [radius, aside, mustPart] : cases) {
-    SCOPED_TRACE(aside);
+  const struct { double radius, aside; } cases[] = {{10, 0.02}, {10, 0.05}, {1, -0.005}};
+  for (const auto& [radius, aside] : cases) {
     std::vector<VyrMathPoint> points{{0, 0, 0}, {0, 0, 10}};
     std::vector<std::vector<int>> triangles;
     for (int i = 0; i < kSides; ++i) {
@@ -288,13 +285,19 @@ TEST_F(PolyhedralCut, AConeBesideItsApexIsPartedOrRefused) {
     VyrBody* const cone = factory_.CreatePolyBody(points, triangles);
     VyrBody* const plane =
         MakeSurfaceBody(factory_, factory_.CreatePlane(VyrMathPlane({aside, 0, 0}, {0, 1, 0}, {0, 0, 1})));
-    double area = 0;
-    for (const int side : {1, -1}) {
-      const std::unique_ptr<VyrPolyCutOper> split(VyrCreatePolySplitShellTopOper(&factory_, &data_, cone, plane, side));
-      if (!RunAndGetPlaceOfError(*split, "TopOpInHybOpInvalidPosition_ERR_6605"))
-        area += MeasureArea(split->GetResult());
+    VyrBody* const sheet = MakeSheet(factory_, {aside, -20, -20}, {0, 40, 0}, {0, 0, 40});
+    for (VyrBody* const by : {plane, sheet}) {
+      SCOPED_TRACE(testing::Message() << (by == plane ? "plane " : "sheet ") << aside);
+      double shares = 0;
+      for (const int side : {1, -1}) {
+        const std::unique_ptr<VyrPolyCutOper> split(VyrCreatePolySplitShellTopOper(&factory_, &data_, cone, by, side));
+        split->Run();
+        const double share = MeasureArea(split->GetResult()) / MeasureArea(cone);
+        EXPECT_NEAR(share, 0.5, 0.005) << side;
+        shares += share;
+      }
+      EXPECT_NEAR(shares, 1, 1e-4);
     }
-    EXPECT_NEAR(area / MeasureArea(cone), area > 0 || mustPart ? 1 : 0, 1e-4);
   }
 }
 
