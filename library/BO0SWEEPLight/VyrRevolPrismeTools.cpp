@@ -102,15 +102,18 @@ std::optional<VyrMathPoint> VyrRevolPrismeTools::FindTurningPoint(const VyrEdge&
   const AxisPart near(edge, axis, resolution);
   if (!near.GetCurve()) return {};
   const VyrCrvLimits limits = edge.GetLimits();
-  VyrMathVector aside[2];
-  for (const int k : {0, 1}) {
-    const VyrMathPoint end = edge.GetCurve()->EvalPoint(k ? limits.GetHigh() : limits.GetLow());
-    aside[k] = end - near.GetLine().Project(end);
-    if (aside[k].Norm() <= resolution) return {};
-  }
-  if (!(aside[0] * aside[1] > 0)) return {};
+  VyrCrvParam middle;
+  middle.SetParam(0.5, limits);
+  const auto getAside = [&](const VyrCrvParam& at) {
+    const VyrMathPoint place = edge.GetCurve()->EvalPoint(at);
+    return place - near.GetLine().Project(place);
+  };
+  const VyrMathVector start = getAside(limits.GetLow()), end = getAside(limits.GetHigh());
+  const bool standsThere = std::min(start.Norm(), end.Norm()) <= resolution;
+  if (!standsThere && !(start * end > 0)) return {};
   // Seen from so far beyond the axis that the edge does not reach there, it is the nearest place.
-  const VyrMathVector out = aside[0] + aside[1];
+  const VyrMathVector out = start + end + (standsThere ? getAside(middle) : VyrMathVector());
+  if (out.Norm() <= 3 * resolution) return {};  // runs along the axis
   const VyrMathAxis other(axis.GetOrigin() - out * (beyond / out.Norm()), axis.GetFirstDirection(),
                           axis.GetSecondDirection(), axis.GetThirdDirection());
   const AxisPart there(edge, other, 2 * beyond);

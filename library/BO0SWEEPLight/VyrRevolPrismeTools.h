@@ -12,7 +12,7 @@ public:
   static double GetMaxDistance(const VyrEdge& edge, const VyrMathLine& line);
   // Where the edge comes to the axis between its ends and goes back on the same side, in ascending order.
   static std::vector<VyrCrvParam> FindTouches(const VyrEdge& edge, const VyrMathAxis& axis);
-  // Where an edge with both ends beside the axis is nearest to it, or farthest beyond it.
+  // Where an edge that neither crosses the axis nor runs along it is nearest to it, or farthest beyond it.
   static std::optional<VyrMathPoint> FindTurningPoint(const VyrEdge& edge, const VyrMathAxis& axis);
   // Both append the border cells that lie on the axis within the tolerance, and an edge that runs along it.
   // They answer 1 for a conflict; without `onlyReport` it is thrown as an input error.

@@ -179,6 +179,17 @@ TEST_F(Revolution, AProfileMayStandAHairsBreadthBesideTheAxis) {
   }
 }
 
+TEST_F(Revolution, ADiscThatTouchesTheAxisMayHaveAVertexCloseToThere) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, VyrMathVector(1, 0, 0), VyrMathVector(0, 0, 1)));
+  constexpr double kRadius = 6.25, kFrom = VyrPI - 0.012, kTurn = 0.77;
+  PatchBody disc(*factory_);
+  disc.AddFace(plane, {{{factory_->CreatePCircle(plane, {kRadius, 0}, kRadius, kFrom, kFrom + VyrPI)},
+                        {factory_->CreatePCircle(plane, {kRadius, 0}, kRadius, kFrom + VyrPI, kFrom + Vyr2PI)}}});
+  const VyrBody* const body = Run(*MakeRevolution(Keep(disc.MakeShell()), 0, kTurn));
+  EXPECT_EQ(FindFaults(const_cast<VyrBody*>(body)), "");
+  EXPECT_NEAR(MeasureVolume(body), kTurn * VyrPI * std::pow(kRadius, 3), 1e-3);
+}
+
 TEST_F(Revolution, APointThatStandsStillStaysTheCallers) {
   for (const double x : {0., 2e-4, 9e-4}) {
     VyrBody* const point = Keep(MakePointBody(*factory_, {x, 0, 0}));
