@@ -9,6 +9,7 @@
 #include "Replays.h"
 #include "SurfaceSamples.h"
 #include "VyrCircle.h"
+#include "VyrCone.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrCylinder.h"
 #include "VyrDomainsOf.h"
@@ -343,6 +344,12 @@ TEST_F(GeodesicParallel, IsMendedInOlderModelsWhereItWasWrong) {
   VyrBody* const square = Keep(MakePolyline(*factory_, {{5, 5, 10}, {18, 5, 10}, {18, 18, 10}, {5, 18, 10}}, true));
   VyrBody* const fold = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 0, 10}}));
   VyrBody* const besideFold = Keep(MakePolyline(*factory_, {{6, 2, 0}, {9, 2, 0}, {9, 6, 0}, {6, 6, 0}}, true));
+  const VyrMathAxis low({0, 0, -20}, {0, 0, 1}, {1, 0, 0}, {0, 1, 0});
+  VyrBody* const cone = Keep(MakeSurfaceBody(*factory_, factory_->CreateCone(low, 20, 0.3, -0.7, 0.7, -12, 12)));
+  VyrMathDirection down(0, 0, -1);
+  VyrBody* const zigzag = Keep(MakePolyline(*factory_, {{-1, -2, 15}, {-1.5, 0.5, 15}, {0, -1, 15}, {-0.5, 1, 15}}));
+  const std::unique_ptr<VyrHybProject> project(VyrCreateTopProject(factory_, &data_, zigzag, cone, &down));
+  project->Run();
   const struct {
     const char* what;
     VyrBody *wire, *shell;
@@ -353,7 +360,9 @@ TEST_F(GeodesicParallel, IsMendedInOlderModelsWhereItWasWrong) {
                {"lacked a part", six, sheet, -1, VyrExtrapolTangency, 43, 1e-3},
                {"was refused", square, box, 1, VyrExtrapolCorner, 52 + 4.5 * VyrPI + 6 * std::asin(2 / 3.0), 1e-3},
                // New models draw it as a whole, 0.001 longer.
-               {"was right", besideFold, fold, 1, VyrExtrapolTangency, 16, 1e-6}};
+               {"was right", besideFold, fold, 1, VyrExtrapolTangency, 16, 1e-6},
+               // New models have its far tips elsewhere.
+               {"was right on a cone", Keep(project->GetResult()), cone, 1, VyrExtrapolTangency, 18.985175, 1e-6}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
     VyrBody* const result = Offset(one.wire, one.shell, 3, one.side, one.corners);

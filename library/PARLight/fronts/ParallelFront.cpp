@@ -239,30 +239,36 @@ void PutTips(std::vector<FrontWires::Chain>& chains, const SharpTips& tips) {
   for (FrontWires::Chain& chain : chains) tips.Put(chain);
 }
 
-// A stretch of the line that is longer than the room lies beside none of the wires.
-bool HasMore(const VyrBody& line, const VyrBody& wires, double room) {
-  constexpr int kSteps = 20;
-  const WirePlaces places(&wires);
-  double length = 0;
-  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(&line)) {
-    const double step = edge->GetLength() / kSteps;
-    for (int i = 0; i < kSteps; ++i) {
-      VyrCrvParam at;
-      at.SetParam((i + 0.5) / kSteps, edge->GetLimits());
-      if (places.FindWay(edge->GetCurve()->EvalPoint(at)).length > room) length += step;
-    }
-  }
-  return length > room;
-}
-
-// What pieces have left in an older model, unless the whole line has more. With straight ends several wires do not cut
-// one another's lines: more may be too much there.
+// What pieces have left in an older model, unless the whole line has more and leaves out none of it, as one with arcs
+// in the place of sharp tips does. With straight ends several wires do not cut one another's lines: more may be too
+// much there.
 bool StaysAsBefore(const VyrParallelRun& run, const VyrBody& line) {
   if (!run.relimited || !run.staysUnlessShort) return false;
-  // Over bent shells their sharp tips lie a little aside.
-  constexpr double kAside = 0.1;  // of the distance
-  return run.extrapolationTool->GetExtrapInfo() == VyrExtrapolThickWireStraight ||
-         !HasMore(line, *run.relimited, kAside * std::abs(run.greatestDistance) + GetWidestGap(run.support));
+  if (run.extrapolationTool->GetExtrapInfo() == VyrExtrapolThickWireStraight) return true;
+  // Over bent shells sharp tips lie a little aside, by the more the farther they reach.
+  constexpr double kAside = 0.1;  // of the way from the wire
+  constexpr int kSteps = 20;
+  const double distance = std::abs(run.greatestDistance), gap = GetWidestGap(run.support);
+  const WirePlaces guide(run.working.body), before(run.relimited), after(&line);
+  const auto isAside = [&](const VyrEdge& edge, double ratio, const WirePlaces& wires) {
+    VyrCrvParam at;
+    at.SetParam(ratio, edge.GetLimits());
+    const VyrMathPoint place = edge.GetCurve()->EvalPoint(at);
+    const double aside = wires.FindWay(place).length - gap;
+    return aside > kAside * distance && aside > kAside * guide.FindWay(place).length;
+  };
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(run.relimited)) {
+    for (int i = 0; i <= kSteps; ++i) {
+      if (isAside(*edge, static_cast<double>(i) / kSteps, after)) return true;
+    }
+  }
+  double more = 0;
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(&line)) {
+    for (int i = 0; i < kSteps; ++i) {
+      if (isAside(*edge, (i + 0.5) / kSteps, before)) more += edge->GetLength() / kSteps;
+    }
+  }
+  return more <= kAside * distance + gap;
 }
 
 using Test = std::function<bool(const VyrBody&)>;
