@@ -13,7 +13,7 @@
 
 VyrHybDisconnect* VyrCreateTopDisconnect(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
                                          VyrBody* disconnectingBody, VyrBody* cuttingBody) {
-  if (!factory || !topData || !body || !disconnectingBody) return nullptr;
+  if (VyrIsMissing({factory, topData, body, disconnectingBody})) return nullptr;
   VyrCheckHybridInputs("VyrCreateTopDisconnect", {body, disconnectingBody, cuttingBody});
   std::unique_ptr<VyrExtHybDisconnect> extension;
   switch (VyrGetHybridDimension(body)) {

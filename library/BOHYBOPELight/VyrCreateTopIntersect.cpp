@@ -5,9 +5,10 @@
 #include "VyrHybIntersectShellShell.h"
 #include "VyrHybIntersectWireShell.h"
 #include "VyrHybIntersectWireWire.h"
+#include "VyrIsMissing.h"
 
 VyrHybIntersect* VyrCreateTopIntersect(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, VyrBody* body2) {
-  if (!factory || !topData || !body1 || !body2) return nullptr;
+  if (VyrIsMissing({factory, topData, body1, body2})) return nullptr;
   VyrCheckHybridInputs("VyrCreateTopIntersect", {body1, body2});
   const int dimension1 = VyrGetHybridDimension(body1), dimension2 = VyrGetHybridDimension(body2);
   std::unique_ptr<VyrExtHybIntersect> extension;

@@ -5,12 +5,13 @@
 #include "VyrHybProjectVxOnShell.h"
 #include "VyrHybProjectVxOnWire.h"
 #include "VyrHybProjectWireOnShell.h"
+#include "VyrIsMissing.h"
 
 namespace {
 
 VyrHybProject* MakeProjection(const char* maker, VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body,
                               VyrBody* support, const VyrMathDirection* direction) {
-  if (!factory || !topData || !body || !support) return nullptr;
+  if (VyrIsMissing({factory, topData, body, support})) return nullptr;
   VyrCheckHybridInputs(maker, {body, support});
   const int dimension = VyrGetHybridDimension(body), on = VyrGetHybridDimension(support);
   std::unique_ptr<VyrExtHybProject> extension;

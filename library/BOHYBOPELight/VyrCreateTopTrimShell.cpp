@@ -86,7 +86,7 @@ VyrHybTrim* VyrCreateTopTrimShellWithWirePositionning(VyrGeoFactory* factory, Vy
 
 VyrHybTrim* VyrCreateTopTrimWire(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire1, VyrBody* wire2,
                                  VyrHybSelectionMode selection) {
-  if (VyrIsMissing({factory, topData}) || !wire1 || !wire2) return nullptr;
+  if (VyrIsMissing({factory, topData, wire1, wire2})) return nullptr;
   SaveForDebug("VyrCreateTopTrimWire", {wire1, wire2});
   RequireWires(wire1, wire2);
   RequireSelection(selection, NEGATIVE_NEGATIVE_SIDE);
@@ -100,7 +100,7 @@ VyrHybTrim* VyrCreateTopTrimWire(VyrGeoFactory* factory, VyrTopData* topData, Vy
 
 VyrHybTrim* VyrCreateTopTrimWireWithKeepRemove(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire1,
                                                VyrBody* wire2) {
-  if (VyrIsMissing({factory, topData}) || !wire1 || !wire2) return nullptr;
+  if (VyrIsMissing({factory, topData, wire1, wire2})) return nullptr;
   SaveForDebug("VyrCreateTopTrimWireWithKeepRemove", {wire1, wire2});
   RequireWires(wire1, wire2);
   VyrHybTrim* const front = VyrCreateTopTrim(factory, topData, wire1, wire2, nullptr);

@@ -7,6 +7,7 @@
 #include "VyrDomainsOf.h"
 #include "VyrErrors.h"
 #include "VyrHashTable.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 
 VyrDistanceBodyBody::VyrDistanceBodyBody(VyrGeoFactory* factory, VyrTopData* topData)
@@ -23,7 +24,7 @@ struct Inputs {
 VyrDistanceBodyBody* Make(int maker, VyrGeoFactory* factory, VyrTopData* topData, const Inputs& inputs,
                           VyrDistanceBodyBody::VyrDistanceType type, VyrDistanceBodyBody::VyrDistanceMode mode,
                           VyrSkillValue skill) {
-  if (!factory || !topData) return nullptr;
+  if (VyrIsMissing({factory, topData})) return nullptr;
   try {
     auto made =
         std::make_unique<VyrDistanceBodyBodyImpl>(factory, topData, inputs.bodies[0], inputs.bodies[1], type, mode);
@@ -51,7 +52,7 @@ VyrListPtrVyrCell GetCells(const VyrListPtrVyrBody& bodies) {
 
 VyrDistanceBodyBody* VyrCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
                                                     VyrBody* body2) {
-  if (!factory || !topData || !body1 || !body2 || body1 == body2) return nullptr;
+  if (VyrIsMissing({factory, topData, body1, body2}) || body1 == body2) return nullptr;
   return new VyrDistanceBodyBodyImpl(factory, topData, body1, body2, VyrDistanceBodyBody::Deviation,
                                      VyrDistanceBodyBody::Perpendicular);
 }
@@ -61,27 +62,27 @@ VyrDistanceBodyBody* VyrCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrT
                                                     VyrDistanceBodyBody::VyrDistanceMode mode, VyrSkillValue skill) {
   // Without a run the bodies may follow later.
   if (body1 == body2 && (body1 || skill == VyrSkillBasic)) return nullptr;
-  if (skill == VyrSkillBasic && (!body1 || !body2)) return nullptr;
+  if (skill == VyrSkillBasic && VyrIsMissing({body1, body2})) return nullptr;
   return Make(1, factory, topData, {{body1, body2}, {}}, type, mode, skill);
 }
 
 VyrDistanceBodyBody* VyrCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData, VyrCell* cell1,
                                                     VyrCell* cell2, VyrDistanceBodyBody::VyrDistanceType type,
                                                     VyrDistanceBodyBody::VyrDistanceMode mode, VyrSkillValue skill) {
-  if (!cell1 || !cell2 || cell1 == cell2) return nullptr;
+  if (VyrIsMissing({cell1, cell2}) || cell1 == cell2) return nullptr;
   return Make(2, factory, topData, {{}, {{cell1}, {cell2}}}, type, mode, skill);
 }
 
 VyrDistanceBodyBody* VyrCreateDistanceBodyBodyLight(VyrGeoFactory* factory, VyrTopData* topData, VyrDomain* domain1,
                                                     VyrDomain* domain2, VyrDistanceBodyBody::VyrDistanceType type,
                                                     VyrDistanceBodyBody::VyrDistanceMode mode, VyrSkillValue skill) {
-  if (!domain1 || !domain2 || domain1 == domain2) return nullptr;
+  if (VyrIsMissing({domain1, domain2}) || domain1 == domain2) return nullptr;
   return Make(3, factory, topData, {{}, {GetCells(domain1), GetCells(domain2)}}, type, mode, skill);
 }
 
 VyrDistanceBodyBody* VyrCreateDistanceBodyBodyOp(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
                                                  VyrBody* body2) {
-  if (!body1 || !body2 || body1 == body2) return nullptr;
+  if (VyrIsMissing({body1, body2}) || body1 == body2) return nullptr;
   return Make(4, factory, topData, {{body1, body2}, {}}, VyrDistanceBodyBody::Minimum, VyrDistanceBodyBody::General,
               VyrSkillAdvanced);
 }

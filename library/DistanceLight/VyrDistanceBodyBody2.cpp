@@ -4,6 +4,7 @@
 #include "VyrDistanceBodyBody2Impl.h"
 #include "VyrDomain.h"
 #include "VyrErrors.h"
+#include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 
 namespace {
@@ -37,7 +38,7 @@ VyrDistanceBodyBody2* VyrCreateDistanceBodyBody2Light(VyrTopData* topData, VyrGe
                                                       VyrDistanceBodyBody::VyrDistanceMode mode, VyrSkillValue skill) {
   // Without a run the inputs may follow later.
   if (body1 == body2 && (body1 || skill == VyrSkillBasic)) return nullptr;
-  if (skill == VyrSkillBasic && (!body1 || !body2)) return nullptr;
+  if (skill == VyrSkillBasic && VyrIsMissing({body1, body2})) return nullptr;
   return Make(1, topData, {factory1, body1, transformation1}, {}, {factory2, body2, transformation2}, {}, type, mode,
               skill);
 }
@@ -48,7 +49,7 @@ VyrDistanceBodyBody2* VyrCreateDistanceBodyBody2Light(VyrTopData* topData, VyrGe
                                                       const VyrMathTransformation& transformation2,
                                                       VyrDistanceBodyBody::VyrDistanceType type,
                                                       VyrDistanceBodyBody::VyrDistanceMode mode, VyrSkillValue skill) {
-  if (!cell1 || !cell2) return nullptr;
+  if (VyrIsMissing({cell1, cell2})) return nullptr;
   return Make(2, topData, {factory1, nullptr, transformation1}, {cell1}, {factory2, nullptr, transformation2}, {cell2},
               type, mode, skill);
 }
@@ -59,7 +60,7 @@ VyrDistanceBodyBody2* VyrCreateDistanceBodyBody2Light(VyrTopData* topData, VyrGe
                                                       const VyrMathTransformation& transformation2,
                                                       VyrDistanceBodyBody::VyrDistanceType type,
                                                       VyrDistanceBodyBody::VyrDistanceMode mode, VyrSkillValue skill) {
-  if (!domain1 || !domain2) return nullptr;
+  if (VyrIsMissing({domain1, domain2})) return nullptr;
   return Make(3, topData, {factory1, nullptr, transformation1}, GetCells(domain1), {factory2, nullptr, transformation2},
               GetCells(domain2), type, mode, skill);
 }

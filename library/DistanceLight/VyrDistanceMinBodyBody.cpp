@@ -3,6 +3,7 @@
 #include "VyrBody.h"
 #include "VyrDistanceMinCellCell.h"
 #include "VyrDomain.h"
+#include "VyrIsMissing.h"
 #include "VyrMathConstants.h"
 #include "VyrOperatorIds.h"
 
@@ -71,10 +72,10 @@ VyrDistanceMinBodyBody* Make(VyrSkillValue skill, Inputs... inputs) {
 }
 
 bool IsEmpty(const VyrBody* body) {
-  return !body || body->GetNbDomains() == 0;
+  return body->GetNbDomains() == 0;
 }
 bool IsEmpty(const VyrDomain* domain) {
-  return !domain || domain->GetNbCells() == 0;
+  return domain->GetNbCells() == 0;
 }
 
 template <class Input>
@@ -89,19 +90,19 @@ VyrDistanceMinBodyBody* MakeWithOwnConfiguration(VyrGeoFactory* factory, Input* 
 
 VyrDistanceMinBodyBody* VyrCreateDistanceMinTopo(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
                                                  VyrBody* body2, VyrSkillValue skill) {
-  if (!factory || IsEmpty(body1) || IsEmpty(body2)) return nullptr;
+  if (VyrIsMissing({factory, body1, body2}) || IsEmpty(body1) || IsEmpty(body2)) return nullptr;
   return Make<VyrDistanceMinBodyBodyImpl>(skill, factory, topData, body1, body2, VyrDistanceMinNormal);
 }
 
 VyrDistanceMinBodyBody* VyrCreateDistanceMinTopo(VyrGeoFactory* factory, VyrTopData* topData, VyrCell* cell1,
                                                  VyrCell* cell2, VyrSkillValue skill) {
-  if (!factory || !cell1 || !cell2) return nullptr;
+  if (VyrIsMissing({factory, cell1, cell2})) return nullptr;
   return Make<VyrDistanceMinCellCell>(skill, factory, topData, cell1, cell2);
 }
 
 VyrDistanceMinBodyBody* VyrCreateDistanceMinTopo(VyrGeoFactory* factory, VyrTopData* topData, VyrDomain* domain1,
                                                  VyrDomain* domain2, VyrSkillValue skill) {
-  if (!factory || IsEmpty(domain1) || IsEmpty(domain2)) return nullptr;
+  if (VyrIsMissing({factory, domain1, domain2}) || IsEmpty(domain1) || IsEmpty(domain2)) return nullptr;
   return Make<VyrDistanceMinDomDom>(skill, factory, topData, domain1, domain2);
 }
 
@@ -120,7 +121,7 @@ VyrDistanceMinBodyBody* CreateDistanceMinTopo(VyrGeoFactory* factory, VyrDomain*
 
 VyrDistanceMinBodyBody* VyrCreateDistanceMinBodyBodyImpl(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
                                                          VyrBody* body2, VyrSkillValue skill) {
-  if (!factory || IsEmpty(body1) || IsEmpty(body2)) return nullptr;
+  if (VyrIsMissing({factory, body1, body2}) || IsEmpty(body1) || IsEmpty(body2)) return nullptr;
   return Make<VyrDistanceMinBodyBodyImpl>(skill, factory, topData, body1, body2, VyrDistanceMinOldEngine);
 }
 

@@ -3,12 +3,13 @@
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrDistancePointBodyImpl.h"
+#include "VyrIsMissing.h"
 
 VyrDistancePointBody::VyrDistancePointBody(VyrGeoFactory* factory, VyrTopData* topData)
     : VyrTopOperator(factory, topData, VyrBodyFreezeOn) {}
 
 VyrDistancePointBody* VyrCreateDistancePointBody(VyrBody* body, VyrTopData* topData) {
-  return body && topData ? new VyrDistancePointBodyImpl(body, topData) : nullptr;
+  return VyrIsMissing({body, topData}) ? nullptr : new VyrDistancePointBodyImpl(body, topData);
 }
 
 VyrDistancePointBody* VyrCreateDistancePointBody(const VyrListPtrVyrCell& cells, VyrTopData* topData) {

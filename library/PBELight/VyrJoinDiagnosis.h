@@ -11,10 +11,12 @@ inline VyrRef<VyrKroDiagnosis> VyrMakeDiagnosis(const char* key, const VyrListPt
   return diagnosis;
 }
 
-// Ends the join with an input error that carries the finding. The reason is the parameter of the message.
+// Ends the join with an input error that carries the finding and the caller's place. The reason is the parameter of the
+// message.
 [[noreturn]] inline void VyrThrowDiagnosis(const char* key, const VyrRef<VyrKroDiagnosis>& diagnosis,
-                                           const char* reason = nullptr) {
-  VyrTopOpInError error(key);
+                                           const char* reason = nullptr,
+                                           std::source_location place = std::source_location::current()) {
+  VyrTopOpInError error(key, "VyrQuillon", place);
   if (reason) error.SetNLSParameters(1, reason);
   error.AppendDiagnosis(diagnosis.get());
   throw error;

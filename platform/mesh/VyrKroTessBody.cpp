@@ -2,6 +2,7 @@
 
 #include "VyrBody.h"
 #include "VyrFaceMesher.h"
+#include "VyrIsMissing.h"
 #include "VyrMathConstants.h"
 #include "VyrStatus.h"
 
@@ -48,5 +49,5 @@ int VyrKroTessBody::GetEdgeTess(VyrEdge* edge, const VyrKroEdgeTess*& tess) {
 
 VyrKroTessBody* VyrKroCreateTessBody(VyrBody* body, VyrSoftwareConfiguration*, const VyrKroTessellateParam& param, int,
                                      int) {
-  return body ? new VyrKroTessBody(body, param) : nullptr;
+  return VyrIsMissing({body}) ? nullptr : new VyrKroTessBody(body, param);
 }
