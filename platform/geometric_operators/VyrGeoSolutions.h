@@ -42,6 +42,7 @@ public:
   bool NextCurve();
   // Start on one input is start on the other, so start may lie above end.
   void GetCurveParams(int which, VyrCrvParam& start, VyrCrvParam& end);
+  void GetCurveParams(int which, VyrSurParam& start, VyrSurParam& end);
   double GetCurveDistance();
   // The stretch as a new p-curve on a surface that was given, limited to it; the caller's.
   virtual VyrPCurve* GetPCurve(int which = 1);

@@ -46,7 +46,11 @@ private:
   // A way through everything counts only if it enters as often as it leaves: one that slipped through the gap of an
   // edge met the first face from behind.
   Sight LookAlong(const VyrMathPoint& point, const VyrMathVector& way, bool throughAll) const;
+  // Whether the best sight is clear once this way is seen, too.
+  bool Look(const VyrMathPoint& point, const VyrMathVector& way, bool throughAll, Sight& best) const;
   int LookAtFaces(const VyrMathPoint& point, bool throughAll) const;
+  // The same for ways to four other places of each of the first faces.
+  bool LookAtQuarters(const VyrMathPoint& point, bool throughAll, Sight& best) const;
   // A way to a face in whose tangent plane it runs: it may pass below the walls that end there.
   bool MayRunThroughGaps(const VyrFace& face, const VyrSurParam& at, const VyrMathVector& way) const;
   // Some way from the point out of the box meets no face.

@@ -70,6 +70,15 @@ TEST_F(Matter, PointsAreInsideOnOrOutsideASolid) {
   }
 }
 
+// Ways to the middle of a face enter the ring where it curves neither way along them: for long they are within the
+// resolution. From right below the inner side they all leave through one edge.
+TEST_F(Matter, WaysThatRunAlongARingDoNotHideIt) {
+  VyrBody* const ring = MakeTorus(factory_, VyrMathAxis(), 20, 5);
+  EXPECT_EQ(Locate(ring, {-16.53, 5.76, -4.6}), 1);
+  EXPECT_EQ(Locate(ring, {15.22, 6.89, -3.84}), 1);
+  EXPECT_EQ(Locate(ring, {15.003, 0, 0}), -1);
+}
+
 TEST_F(Matter, AVolumeThatWentIsRefused) {
   VyrBody* const box = MakeBox(factory_, VyrMathO, 10, 10, 10);
   VyrListPtrVyrCell volumes;

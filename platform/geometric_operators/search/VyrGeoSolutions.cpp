@@ -295,6 +295,13 @@ void VyrGeoSolutions::GetCurveParams(int which, VyrCrvParam& start, VyrCrvParam&
   end = {stretch.end.at[input][0], inputs_[input].curve};
 }
 
+void VyrGeoSolutions::GetCurveParams(int which, VyrSurParam& start, VyrSurParam& end) {
+  const int input = FindInput(which, false);
+  const Stretch& stretch = GetStretch();
+  start = {stretch.start.at[input][0], stretch.start.at[input][1], inputs_[input].surface};
+  end = {stretch.end.at[input][0], stretch.end.at[input][1], inputs_[input].surface};
+}
+
 double VyrGeoSolutions::GetCurveDistance() {
   return GetStretch().distance;
 }

@@ -53,6 +53,7 @@ std::vector<VyrMatterLocator::Skin> GetSkins(const VyrListPtrVyrShell& shells) {
 struct Hit {
   VyrMathPoint point;
   VyrSurParam at;
+  bool runsAlong = false;  // where a line begins or ends to run along the surface: it may change sides on the way
 };
 
 // Where a line through a point meets the surface of a face: beside the face, too.
@@ -75,6 +76,11 @@ std::vector<Hit> FindHits(VyrFace* face, const VyrMathPoint& point, const VyrMat
   search.Run();
   std::vector<Hit> hits;
   for (search.BeginningPoint(); search.NextPoint();) hits.push_back({search.GetMathPoint(1), search.GetSurParam()});
+  for (search.BeginningCurve(); search.NextCurve();) {
+    VyrSurParam ends[2];
+    search.GetCurveParams(1, ends[0], ends[1]);
+    for (const VyrSurParam& end : ends) hits.push_back({surface->EvalPoint(end), end, true});
+  }
   return hits;
 }
 }  // namespace
@@ -190,7 +196,10 @@ int VyrMatterLocator::LookFrom(const VyrMathPoint& point) const {
 int VyrMatterLocator::TryToLookFrom(const VyrMathPoint& point) const {
   if (const int answer = LookAtFaces(point, false)) return answer;
   // Beside a sharp tip all ways to the faces pass the tip.
-  return IsOpenToAfar(point) ? TryToLookFromAfar() : 0;
+  if (IsOpenToAfar(point)) return TryToLookFromAfar();
+  // Right below an edge they may all lead through it. What other places tell then counts only where it is clear.
+  Sight best;
+  return GetNbSkins() > 1 && LookAtQuarters(point, false, best) ? best.answer : 0;
 }
 
 bool VyrMatterLocator::IsOpenToAfar(const VyrMathPoint& point) const {
@@ -224,39 +233,48 @@ bool VyrMatterLocator::MayRunThroughGaps(const VyrFace& face, const VyrSurParam&
   return gap > resolution_ && face.EvalNormal(at, normal) && std::abs(normal * way) <= 2 * gap;
 }
 
+bool VyrMatterLocator::Look(const VyrMathPoint& point, const VyrMathVector& way, bool throughAll, Sight& best) const {
+  const Sight sight = LookAlong(point, way, throughAll);
+  if (sight.answer && sight.steepness > best.steepness) best = sight;
+  return best.steepness > 1;
+}
+
 int VyrMatterLocator::LookAtFaces(const VyrMathPoint& point, bool throughAll) const {
   // The way to an inner point of a face meets that face at the latest.
   Sight best;
   VyrMathVector ways[2];
-  const auto look = [&](const VyrMathVector& way) {
-    const Sight sight = LookAlong(point, way, throughAll);
-    if (sight.answer && sight.steepness > best.steepness) best = sight;
-    return best.steepness > 1;
-  };
   for (int i = 0; i < GetNbSkins(); ++i) {
     const VyrFace* const face = GetSkin(i).face;
     VyrSurParam inner;
     if (!face->GetInnerParam(inner)) continue;
     ways[1] = face->GetSurface()->EvalPoint(inner) - point;
-    if (!MayRunThroughGaps(*face, inner, ways[1]) && look(ways[1])) return best.answer;
+    if (!MayRunThroughGaps(*face, inner, ways[1]) && Look(point, ways[1], throughAll, best)) return best.answer;
     if (i == 0) ways[0] = ways[1];
   }
   // Ways between two of them, or between the one and the middle.
   if (GetNbSkins() == 1) ways[0] = box_.GetCenter() - point;
   for (int i = 1; i < 8; ++i) {
-    if (look(ways[0] * (i / 8.0) + ways[1] * (1 - i / 8.0))) return best.answer;
+    if (Look(point, ways[0] * (i / 8.0) + ways[1] * (1 - i / 8.0), throughAll, best)) return best.answer;
   }
-  if (GetNbSkins() != 1) return best.answer;
   // They may all lead through the hole of a ring.
-  const VyrFace* const ring = GetSkin(0).face;
-  VyrSurLimits limits;
-  ring->GetParamLimits(limits);
-  for (const double u : {0.25, 0.75}) {
-    for (const double v : {0.25, 0.75}) {
-      if (look(ring->GetSurface()->EvalPoint(limits.GetParam(u, v)) - point)) return best.answer;
+  if (GetNbSkins() == 1) LookAtQuarters(point, throughAll, best);
+  return best.answer;
+}
+
+bool VyrMatterLocator::LookAtQuarters(const VyrMathPoint& point, bool throughAll, Sight& best) const {
+  for (int i = 0; i < std::min(GetNbSkins(), kMany); ++i) {
+    const VyrFace* const face = GetSkin(i).face;
+    VyrSurLimits limits;
+    face->GetParamLimits(limits);
+    for (const double u : {0.25, 0.75}) {
+      for (const double v : {0.25, 0.75}) {
+        const VyrSurParam at = limits.GetParam(u, v);
+        const VyrMathVector way = face->GetSurface()->EvalPoint(at) - point;
+        if (!MayRunThroughGaps(*face, at, way) && Look(point, way, throughAll, best)) return true;
+      }
     }
   }
-  return best.answer;
+  return false;
 }
 
 bool VyrMatterLocator::IsNearSkin(const VyrMathPoint& point, double reach, const VyrFace* except) const {
@@ -307,8 +325,8 @@ VyrMatterLocator::Sight VyrMatterLocator::LookAlong(const VyrMathPoint& point, c
       const int position = VyrLocateBesideGaps(face, hit.at).position;
       if (position == 1) continue;
       VyrMathVector normal;
-      const bool isClear =
-          position == -1 && face->EvalNormal(hit.at, normal) && std::abs(normal * direction) > kGrazing;
+      const bool isClear = !hit.runsAlong && position == -1 && face->EvalNormal(hit.at, normal) &&
+                           std::abs(normal * direction) > kGrazing;
       const int side = isClear ? (normal * direction * sense > 0 ? 1 : -1) : 0;
       balance += side;
       isClearThroughout = isClearThroughout && isClear;
