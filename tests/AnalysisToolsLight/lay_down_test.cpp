@@ -132,6 +132,19 @@ TEST_F(LayDowns, PassTheCornerOfFourSheetsAlongTheirJoints) {
   }
 }
 
+// A ring comes down for one short way, all of it beside a joint: the rest of the ring lies between its two ends.
+TEST_F(LayDowns, LeaveTheRestOfARingThatRunsBesideAJoint) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {2, 0, 0}, {0, 10, 0})),
+                           Keep(MakeSheet(*factory_, {0, 0, -0.02}, {2, 0, 0}, {0, -10, 0}))};
+  VyrBody* const joined = Keep(JoinSheets(sheets, 0.05));
+  VyrBody* const ring = Keep(MakePolyline(*factory_, {{-50, 0.005, 0}, {50, 0.005, 0}, {0, 50, 30}}, true));
+  const std::unique_ptr<VyrLayDownOperator> op = Make(ring, joined);
+  op->SetTolerance(0.001);
+  VyrBody* const result = Run(*op, {ring, joined});
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureLength(result), 2, 1e-3);
+}
+
 // Where the second sheet lies too far below the wire, nothing leads back along the edge between them.
 TEST_F(LayDowns, EndWhereTheNextSheetIsTooFarAway) {
   VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 20, 0})),
