@@ -262,7 +262,8 @@ int VyrMatterLocator::LookAtFaces(const VyrMathPoint& point, bool throughAll) co
 }
 
 bool VyrMatterLocator::LookAtQuarters(const VyrMathPoint& point, bool throughAll, Sight& best) const {
-  for (int i = 0; i < std::min(GetNbSkins(), kMany); ++i) {
+  constexpr int kMostFaces = 16;
+  for (int i = 0; i < std::min(GetNbSkins(), kMostFaces); ++i) {
     const VyrFace* const face = GetSkin(i).face;
     VyrSurLimits limits;
     face->GetParamLimits(limits);

@@ -211,7 +211,7 @@ bool VyrWireImagesLaidDown::EndInOverlap(Piece& piece, const Piece& next) const 
 }
 
 bool VyrWireImagesLaidDown::ExtendOverGap(Piece& piece, Piece& next) const {
-  if (wire_.GoesRound(piece, next)) return false;
+  if (wire_.GoesRound(piece, next)) return false;  // the rest of the ring lies between them
   const Step &before = wire_[piece.step], &after = wire_[next.step];
   if (piece.step != next.step) {
     return next.step == wire_.GetNext(piece.step) && Extend(piece, 1, before.end, &next) &&
