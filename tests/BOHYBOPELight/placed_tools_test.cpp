@@ -513,6 +513,30 @@ TEST_F(PlacedTools, AChamferMayBeAHairsBreadthBesideItsBar) {
   }
 }
 
+// The ring fills just the corner that it takes away, so that it runs out to nothing on both faces of the bar.
+TEST_F(PlacedTools, RoundTheRimOfALeaningBar) {
+  const double radius = 10, height = 20, rounding = 3;
+  for (const double lean : {0.0, 0.8, 1.3, 2.5, 3.4, 4.2}) {
+    SCOPED_TRACE(lean);
+    const VyrMathVector up(std::sin(lean) * std::cos(4 * lean), std::sin(lean) * std::sin(4 * lean), std::cos(lean));
+    VyrMathVector x = up ^ VyrMathVector(0.3, 0.5, 0.1);
+    x.Normalize();
+    VyrPlane* const plane = Keep(factory_->CreatePlane({{0, 0, 0}, x, up}));
+    const auto line = [&](double x1, double y1, double x2, double y2) {
+      return factory_->CreatePLine(plane, {x1, y1, plane}, {x2, y2, plane});
+    };
+    const double inner = radius - rounding, below = height - rounding;
+    VyrBody* const corner =
+        MakeSkin(plane, {line(inner, height, radius, height), line(radius, height, radius, below),
+                         factory_->CreatePCircle(plane, {inner, below, plane}, rounding, 0, VyrPI / 2)});
+    VyrBody* const ring = TurnAbout({{0, 0, 0}, x, up ^ x, up}, corner);
+    VyrBody* const bar = Make({true, {0, 0, 0}, x, up, radius, 0, height});
+    VyrBody* const rounded = Trim(bar, ring, 1, -1);
+    EXPECT_EQ(FindFaults(rounded), "");
+    EXPECT_NEAR(MeasureVolume(rounded), MeasureVolume(bar) - MeasureVolume(ring), 0.1);
+  }
+}
+
 // The tongue fits its groove but for a little more than the resolution, and may stand in it half raised. What is left
 // between has edges hardly longer than that, which stay.
 TEST_F(PlacedTools, AFingerJointMayBeALittleOffItsPlace) {

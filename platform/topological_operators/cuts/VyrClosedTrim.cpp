@@ -173,6 +173,16 @@ public:
     }
     for (const auto& [pack, cuts] : narrow) PlaceByBorder(*pack, *cuts);
   }
+  // Along edges where the other body runs out to nothing, the angle between its faces is 0 or a whole turn by rounding.
+  void PlaceApartByMatter() {
+    for (const Cuts& cuts : all_) {
+      for (VyrDomainCuts::Pack& pack : cuts.ofShell->GetPacks()) {
+        if (pack.position == 0 || pack.position == VyrSideUnknown) continue;
+        const short side = trim_.FindSide(pack.cells, {}, cuts.operand, cuts.ofShell->IsPartedOff(pack));
+        if (side != VyrSideUnknown) pack.position = side;
+      }
+    }
+  }
   // A region may lie on the other body where that has more in one piece, which lies beside this one as a whole. Those
   // come first at which the result is open all round: others may be right already, and look wrong because of them.
   void PlaceCommonByBorder() {
@@ -286,6 +296,8 @@ bool VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrV
   CutShells shells(*this, first, second);
   shells.PlaceRest();
   if (!AreClosed() || shells.IsResultClosed()) return true;
+  shells.PlaceApartByMatter();
+  if (shells.IsResultClosed()) return true;
   shells.PlaceCommonByBorder();
   hasPlacedCommon_ = true;
   return shells.IsResultClosed();
