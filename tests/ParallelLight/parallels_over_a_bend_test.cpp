@@ -513,6 +513,14 @@ TEST_F(GeodesicParallel, KeepsAnArcBetweenTheBorderAndAWindow) {
   EXPECT_NEAR(MeasureLength(result), 34 + kDistance * (turn - (VyrPI - 2 * cut)) - kShort + 8 + kShort, 1e-2);
 }
 
+// What comes from the one leg of a narrow U lies beyond the other one, and nearer to that.
+TEST_F(GeodesicParallel, LeavesNothingBeyondANarrowUOnABentSheet) {
+  BentSheet sheet(*factory_);
+  VyrBody* const shell = Keep(sheet.Make({}));
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{22, 60, 0}, {22, 48, 0}, {34, 48, 0}, {34, 60, 0}}));
+  for (const int corners : {VyrExtrapolCorner, VyrExtrapolTangency}) EXPECT_FALSE(Offset(guide, shell, 20, 1, corners));
+}
+
 // Inside an angle the parallel of one side crosses the other one.
 TEST_F(GeodesicParallel, LeavesNothingBeyondTheWire) {
   BentSheet sheet(*factory_, 1.8);

@@ -46,6 +46,7 @@
 #include "VyrTopWire.h"
 #include "VyrUnfinishedBody.h"
 #include "VyrWire.h"
+#include "WaysAlongShell.h"
 
 namespace {
 
@@ -224,6 +225,18 @@ bool IsNearerInPlane(const VyrBody& line, const VyrWire& guide, const ShellRays&
       const ShellRays::Ray ray = rays.Shoot({face, rays.FindParam(face, way.from), ahead, way.length - margin});
       return ray.isWhole && !rays.FindWayOut(ray);
     });
+  });
+}
+
+// The same on a bent shell, where strings from both sides of the wire tell it.
+bool IsNearerAlongShell(const VyrBody& line, const VyrWire& guide, VyrBody* shell, double distance, double slack) {
+  constexpr int kSteps = 4;
+  if (!WirePlaces(&guide).HasNearer(&line, distance - slack, kSteps)) return false;
+  const WaysAlongShell ways(shell, guide, distance);
+  return std::ranges::all_of(VyrCellsOf<VyrEdge>(&line), [&](const VyrEdge* edge) {
+    VyrCrvParam middle;
+    middle.SetParam(0.5, edge->GetLimits());
+    return ways.HasShorter(edge->GetCurve()->EvalPoint(middle), distance - slack);
   });
 }
 
@@ -504,7 +517,8 @@ bool TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
     const bool isFlat = VyrIsShellOnOnePlane(run.support);
     const auto isNearer = [&](const VyrBody& line) {
       return CrossesWorkingWire(run, line.GetDomain(1)) ||
-             (isFlat && IsNearerInPlane(line, *guide, rays, distance - left.GetSlack(), left.GetSlack()));
+             (isFlat ? IsNearerInPlane(line, *guide, rays, distance - left.GetSlack(), left.GetSlack())
+                     : IsNearerAlongShell(line, *guide, run.support, distance, 2 * left.GetSlack()));
     };
     std::vector<FrontWires::Chain> chains = left.Find();
     if ((onlyOverFolds || run.isSwept) && left.IsAllSwept()) {
