@@ -61,6 +61,6 @@ void KeepInformationClasses(VyrHybAssemble* front);
 // These three serve the new shell join; with any other operator they report it and change nothing.
 void SetMergeInternalEdges(VyrHybAssemble* front, short on);
 void SetNonManifoldAllowed(VyrHybAssemble* front, short on);
-// Appends what became of an edge of an input body, seen from one of its faces.
+// Lists what became of an edge of an input body, seen from one of its faces.
 void GetImageEdgesFromInitialEdge(VyrHybAssemble* front, VyrEdge* edge, VyrBody* body, VyrFace* face,
                                   VyrListPtrVyrEdge& images);

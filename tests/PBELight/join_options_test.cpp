@@ -9,6 +9,7 @@
 #include "VyrErrors.h"
 #include "VyrExtHybAssemble.h"
 #include "VyrGeoFactory.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPlane.h"
 #include "VyrRemoveLocated.h"
 
@@ -166,6 +167,18 @@ TEST_F(JoinOptions, EdgesAreFollowedAfterTheRun) {
   ASSERT_EQ(others.Size(), 1);
   EXPECT_TRUE(images.Locate(others[1]));
   EXPECT_TRUE(others[1]->IsIn(joined));
+
+  // Where its faces go over from convex to concave it has become several.
+  VyrBody* const twisted = Keep(
+      MakeSurfaceBody(*factory_, factory_->CreateNurbsSurface(1, {0, 20}, {2, 2}, 1, {0, 10}, {2, 2},
+                                                              {{0, 0, 0}, {20, 0, 0}, {0, -10, -5}, {20, -10, 5}})));
+  const auto cut = MakeJoin({wide, twisted}, 0.001, [](VyrHybAssemble& it) { KeepInformationClasses(&it); });
+  const VyrBody* const ridge = RunJoin(*cut, {wide, twisted});
+  GetImageEdgesFromInitialEdge(cut.get(), CellAt<VyrEdge>(wide, {10, 0, 0}), wide, nullptr, images);
+  ASSERT_EQ(images.Size(), 3);
+  double length = 0;
+  for (const VyrEdge* const piece : images) length += piece->IsIn(ridge) ? piece->GetLength() : 0;
+  EXPECT_NEAR(length, 20, 1e-6);
 
   // Between faces that have become one there is none left.
   const auto flat = MakeJoin({wide, left}, 0.001, [](VyrHybAssemble& it) {

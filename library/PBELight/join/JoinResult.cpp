@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "JoinCells.h"
+#include "SaveForDebug.h"
 #include "VyrBody.h"
 #include "VyrDomainsOf.h"
 #include "VyrErrors.h"
@@ -134,6 +135,7 @@ void JoinResult::MakeDomains(VyrBody& result) {
 void JoinResult::AddFacesToBody(VyrListPtrVyrCell faces, VyrBody* body) {
   for (bool maySuppress = join_.GetSuppressMode() != 0;; maySuppress = false) {
     VyrHashTable<VyrHybNewFace> guilty;
+    if (faces.Size()) SaveForDebug("AddFacesToBody", faces);
     try {
       VyrRawCollint senses, looks;
       for (VyrCell* const cell : faces) {

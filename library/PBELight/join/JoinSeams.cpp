@@ -188,17 +188,17 @@ void JoinSeams::SplitByConvexity(JoinCells& cells, const VyrListPtrVyrBody& resu
       if (VyrHybNewEdge* copy = cells.GetHEdge(edge)) copy->SetConvexityEdge();
       withNewCurve_.Remove(edge);
       withNewCurve_.Insert(pieces);
-      pieces_[edge] = pieces;
+      pieces_[edge].assign(pieces.begin(), pieces.end());
     }
   }
   join_.Advance(40);
 }
 
 void JoinSeams::AppendPieces(VyrEdge* edge, VyrListPtrVyrEdge& pieces) const {
+  const auto append = [&pieces](VyrEdge* left) {
+    if (!left->IsDeleted()) pieces.AppendIfAbsent(left);
+  };
   const auto cut = pieces_.find(edge);
-  if (cut == pieces_.end()) {
-    pieces.AppendIfAbsent(edge);
-  } else {
-    for (VyrEdge* piece : cut->second) pieces.AppendIfAbsent(piece);
-  }
+  if (cut == pieces_.end()) return append(edge);
+  for (const VyrRef<VyrEdge>& piece : cut->second) append(piece.get());
 }

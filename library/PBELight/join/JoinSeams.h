@@ -1,8 +1,10 @@
 #pragma once
 #include <map>
+#include <vector>
 
 #include "VyrHashTable.h"
 #include "VyrRawColl.h"
+#include "VyrRef.h"
 
 class JoinCells;
 class VyrExtHybAssemble;
@@ -21,7 +23,7 @@ public:
   // Among the faces that the join has made anew, and those at edges that the inputs shared.
   void Simplify(const JoinCells& cells, const VyrListPtrVyrBody& results, const VyrListPtrVyrCell& rebuiltFaces);
   void SplitByConvexity(JoinCells& cells, const VyrListPtrVyrBody& results);
-  // An edge of the result, or the pieces into which it was cut.
+  // An edge of the result, or the pieces into which it was cut. Those that have gone since are left out.
   void AppendPieces(VyrEdge* edge, VyrListPtrVyrEdge& pieces) const;
   void ForgetPieces() { pieces_.clear(); }
 
@@ -31,5 +33,5 @@ private:
 
   VyrExtHybAssemble& join_;
   VyrHashTable<VyrEdge> withNewCurve_, withKeptCurve_;
-  std::map<VyrEdge*, VyrListPtrVyrEdge> pieces_;
+  std::map<VyrEdge*, std::vector<VyrRef<VyrEdge>>> pieces_;
 };

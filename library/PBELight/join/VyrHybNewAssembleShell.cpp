@@ -335,7 +335,7 @@ void VyrHybNewAssembleShell::GetImageEdgesFromInitialEdge(VyrEdge* edge, VyrBody
     for (const VyrHybNewEdge* image : initial->GetImages()) {
       for (const VyrHybNewFaceBounding* border : image->GetFaceBorders()) {
         const VyrHybNewFace& own = *border->GetFace();
-        if (border->GetOrigin() != initial.get() || !image->GetCell() || image->GetCell()->IsDeleted()) continue;
+        if (border->GetOrigin() != initial.get() || !image->GetCell()) continue;
         if (!seenFrom && own.IsOf(body)) seenFrom = own.GetOriginCell();
         if (own.GetOriginCell() != seenFrom) continue;
         seams_->AppendPieces(static_cast<VyrEdge*>(image->GetCell()), images);
