@@ -28,6 +28,17 @@
 #include "VyrVertex.h"
 #include "VyrWithReason.h"
 
+namespace {
+// Whatever curve it runs on.
+bool IsStraight(const VyrEdge& edge) {
+  if (!edge.GetStartVertex() || !edge.GetEndVertex()) return false;
+  const VyrMathPoint start = edge.GetStartVertex()->GetMathPoint();
+  const VyrMathVector way = edge.GetEndVertex()->GetMathPoint() - start;
+  const double resolution = edge.GetTolerance().GetResolution();
+  return way.Norm() > resolution && VyrRevolPrismeTools::GetMaxDistance(edge, VyrMathLine(start, way)) <= resolution;
+}
+}  // namespace
+
 VyrRevolBasic::VyrRevolBasic(VyrGeoFactory* factory, VyrTopData* data, VyrBody* profile, const VyrMathAxis& axis,
                              double startAngle, double endAngle, unsigned char shiftSeam)
     : VyrSweepBasic(factory, data, profile, nullptr, VyrSweepInternalRevolution), start_(startAngle), end_(endAngle) {
@@ -241,6 +252,7 @@ std::vector<VyrRevolBasic::Halves> VyrRevolBasic::FindFlatHalves(VyrCellHashTabl
   VyrListPtrVyrCell edges;
   GetProfile()->GetAllCells(edges, 1);
   for (const VyrCell* const edge : edges) {
+    if (!IsStraight(static_cast<const VyrEdge&>(*edge))) continue;
     const Halves halves{GetBrepCell(GetCenter(center->GetCell(1)), GetProfile(edge)),
                         GetBrepCell(GetCenter(center->GetCell(2)), GetProfile(edge))};
     const VyrCell* const face = halves.first->GetBCell();
@@ -256,7 +268,7 @@ std::vector<VyrRevolBasic::Halves> VyrRevolBasic::FindFlatHalves(VyrCellHashTabl
   return found;
 }
 
-// The two halves of a flat ring or disc become one face.
+// The two halves of what a straight edge sweeps, a flat ring or disc, become one face.
 void VyrRevolBasic::PostGeoExtrude() {
   if (!isFull_) return;
   VyrCellHashTable between;

@@ -105,9 +105,10 @@ TEST_F(Revolution, SheetsOfAnyFormMayStandOnTheAxis) {
     const char* what;
     VyrSurface* surface;
     double squares;  // of the distances of the outer edge from the axis, summed up over the height
-  } cases[] = {{"quarter of a cylinder", quarter, 4 * 50},
-               {"flat", makeFreeForm({10, 0, 10}), 10 * 100},
-               {"twisted", makeFreeForm({9, 3, 10}), 2800.0 / 3}};
+    int faces;       // of its border in a full turn: only what straight edges sweep is one disc
+  } cases[] = {{"quarter of a cylinder", quarter, 4 * 50, 6},
+               {"flat", makeFreeForm({10, 0, 10}), 10 * 100, 4},
+               {"twisted", makeFreeForm({9, 3, 10}), 2800.0 / 3, 4}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.what);
     VyrBody* const sheet = Keep(MakeSurfaceBody(*factory_, it.surface));
@@ -117,7 +118,7 @@ TEST_F(Revolution, SheetsOfAnyFormMayStandOnTheAxis) {
       EXPECT_EQ(FindFaults(const_cast<VyrBody*>(body)), "");
       EXPECT_NEAR(MeasureVolume(body), turn / 2 * it.squares, 1e-6 * it.squares);
       // The wire leaves the axis out.
-      EXPECT_EQ(Run(*MakeRevolution(border, 0, turn))->GetNbCells(2), turn == 1 ? 3 : 4);
+      EXPECT_EQ(Run(*MakeRevolution(border, 0, turn))->GetNbCells(2), turn == 1 ? 3 : it.faces);
     }
   }
 }
