@@ -18,6 +18,7 @@
 #include "VyrMathConstants.h"
 #include "VyrPieceTree.h"
 #include "VyrPlane.h"
+#include "VyrPoint.h"
 #include "VyrTopOpEnvironment.h"
 #include "VyrVertex.h"
 #include "WallThickness.h"
@@ -307,7 +308,13 @@ VyrNearestPlaces VyrDistanceMinCellFDM::ComputeOnLineLine(VyrEdge* edge1, VyrEdg
 VyrNearestPlaces VyrDistanceMinCellFDM::ComputeOnVolume(CellFDM& cell, CellFDM& volume, double bound) {
   const auto holds = [](CellFDM& matter, const VyrCell* other) {
     if (other->GetDimension() == 3) other = other->GetDomain(1)->GetCell(1);
-    return matter.IsHolding(other->GetRepresentativePoint());
+    if (other->GetDimension() != 0) return matter.IsHolding(other->GetRepresentativePoint());
+    // Over a gap a vertex has several points.
+    const VyrPoint* const points = static_cast<const VyrVertex*>(other)->GetPoint();
+    for (int i = 1; points && i <= points->GetNbPoints(); ++i) {
+      if (matter.IsHolding(points->GetPoint(i)->GetMathPoint())) return true;
+    }
+    return false;
   };
   const bool areBothVolumes = cell.GetCell()->GetDimension() == 3;
   if (holds(volume, cell.GetCell()) || (areBothVolumes && holds(cell, volume.GetCell()))) return {0.0, {}};

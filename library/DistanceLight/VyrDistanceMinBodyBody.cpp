@@ -6,6 +6,7 @@
 #include "VyrIsMissing.h"
 #include "VyrMathConstants.h"
 #include "VyrOperatorIds.h"
+#include "VyrTopResultNotes.h"
 
 VyrDistanceMinBodyBody::VyrDistanceMinBodyBody(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
                                                VyrBody* body2, VyrDistanceMinMode mode)
@@ -29,8 +30,12 @@ int VyrDistanceMinBodyBody::RunOperator() {
 }
 
 void VyrDistanceMinBodyBody::RequireDefinitionOfInputAndOutputObjects() {
-  for (VyrBody* body : {GetEngine()->GetBody1(), GetEngine()->GetBody2()}) {
-    if (body) AddInputBody(body, VyrTopCheckJournalInputObject);
+  const std::pair<VyrBody*, const char*> inputs[] = {{GetEngine()->GetBody1(), "_Body1"},
+                                                     {GetEngine()->GetBody2(), "_Body2"}};
+  for (const auto& [body, name] : inputs) {
+    if (!body) continue;
+    VyrBodyPutName(body, name);
+    AddInputBody(body, VyrTopCheckJournalInputObject);
   }
   VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
 }

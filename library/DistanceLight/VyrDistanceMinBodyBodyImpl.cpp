@@ -1,5 +1,7 @@
 #include "VyrDistanceMinBodyBodyImpl.h"
 
+#include <limits>
+
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrDistanceInputCheck.h"
@@ -11,6 +13,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKroStream.h"
 #include "VyrKroYrkScaleManager.h"
+#include "VyrKronull.h"
 #include "VyrLibraryName.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrRecordReader.h"
@@ -217,7 +220,9 @@ bool VyrDistanceMinBodyBodyImpl::ValidateOutput(VyrKroStream& recorded, VyrKroOu
 namespace {
 
 VyrKroOperator* LoadDistance(VyrKroStream& stream, short, short) {
-  VyrRecordReader record(stream, kMinDistanceVersion);
+  // Records of other versions are read as far as this one knows them.
+  VyrRecordReader record(stream, std::numeric_limits<short>::max());
+  if (record.GetVersion() != kMinDistanceVersion) VyrKronull();
   Options options;
   record.Read(options, kOptions);
   VyrBody *const body1 = record.TakeConsulted<VyrBody>(), *const body2 = record.TakeConsulted<VyrBody>();
