@@ -32,7 +32,7 @@ bool IsInner(const VyrEdge* edge, const VyrBody* body) {
 
 bool VyrIsPlanarSupportCase(VyrBody* support) {
   const VyrDomain* const shell = support ? support->GetDomain(1) : nullptr;
-  if (VyrIsMissing({shell, support->GetFactory()}) || shell->GetDimension() != 2) return false;
+  if (VyrIsMissing({shell}) || shell->GetDimension() != 2) return false;
   const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(shell);
   const VyrPlane* const first = faces.Size() ? GetPlane(faces[1]) : nullptr;
   return first && std::all_of(faces.begin(), faces.end(), [&](const VyrFace* face) {
