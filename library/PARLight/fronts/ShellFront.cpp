@@ -991,6 +991,8 @@ void ShellFront::FollowHole(VyrEdge* edge, const VyrCrvParam& from, int way, dou
     };
     const double low = from.GetParam(), high = to.GetParam(), speed = std::min(rest, left) / std::abs(high - low);
     if (turn < -kStraight) Follow({start, low, high, speed, 12, before, kInset * resolution_ / speed});
+    // Each has come along the edge to where it leaves it.
+    for (String& string : strings_) string.before += distance_ - std::exchange(string.length, distance_);
     KeepRoundHoles(bends);
   }
   if (rest < left) bends.push({last, edge, last->GetMathPoint(), EvalAlong(*edge, end) * way, before + rest});

@@ -545,7 +545,9 @@ void ShellRays::StartBesideFace(Front& front) const {
   VyrMathPoint2D from = front.at;
   VyrMathVector2D way = front.way;
   Advance(chart, from, way, -back);
-  if (FindExit(chart, from, front.at + front.way * kOnBorder, back + kOnBorder, {nullptr, kEntry}).chain >= 0) {
+  // Past the corner of a hole it comes out and is back at once.
+  const VyrMathPoint2D next = front.at + front.way * kOnBorder;
+  if (FindExit(chart, from, next, back + kOnBorder, {nullptr, kEntry}).chain >= 0 && !IsInside(front.face, next)) {
     front.at = from;
     front.way = way;
     front.done = -back;
