@@ -177,6 +177,7 @@ VyrBody* VyrHybSplitShellInitial(VyrGeoFactory* factory, VyrTopData* topData, Vy
       throw VyrTopOpInError(kNothingToCutWith);
     }
     const bool isEachByItself = singleExtrapolation == 1;
+    SaveForDebug("BodyDisconnectableInput", {wire.Get(), shell});
     CarryOn(factory, topData, shell, wire, isEachByItself, dimension == 2 && !isEachByItself ? splittingBody : nullptr);
   } else if (dimension == 1 || side == 0) {
     RequireThatItParts(factory, topData, shell, wire);

@@ -4,6 +4,7 @@
 #include "CommonEdges.h"
 #include "FaceBorders.h"
 #include "FaceChecks.h"
+#include "RibDebugDisplay.h"
 #include "SewingChecks.h"
 #include "SewingTrace.h"
 #include "SplitFaceAndSort.h"
@@ -11,6 +12,7 @@
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeConvexitySplitter.h"
+#include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -23,11 +25,19 @@
 #include "VyrSewingCompl.h"
 #include "VyrShell.h"
 #include "VyrTopBooleanOperator.h"
+#include "VyrTopRibObject.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 
 namespace {
 constexpr double kConvexityAngle = 0.0087266463;  // half a degree
+
+// Only while debugging: tells of vertices that cut an edge as seen from one of its faces alone.
+void CheckCuttings(VyrSoftwareConfiguration* configuration, const VyrFaceSplit& split) {
+  VyrKroActivateDebug* const debug = GetTopRibDebug(kSewingDebug);
+  if (!split.shell || (!debug && !VyrTopRibObject::GetCheckOption())) return;
+  CheckInsideShellCutting(split.body, configuration, split.shell, split.face, debug);
+}
 
 }  // namespace
 
@@ -45,6 +55,7 @@ void VyrSewing::SplitFace(VyrFace* face, VyrListPtrVyrFace& kept, VyrListPtrVyrF
   split.forceRemoveCheck = modes_.removesIdenticalFaces;
   VyrSortedPieces pieces;
   const auto unread = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration_));
+  CheckCuttings(configuration_, split);
   SplitFaceAndSort(configuration_, split, journal_ ? journal_ : unread.get(), edgesJournal_, pieces);
   if (entry) {
     // Only now: the edges that both share had to be cut for it, too.

@@ -9,10 +9,6 @@
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 
-namespace {
-constexpr int kSewingDebug = 3;
-}
-
 bool IsSewingTraced() {
   return GetTopRibDebug(kSewingDebug) != nullptr;
 }

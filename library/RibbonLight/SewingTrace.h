@@ -3,6 +3,7 @@
 
 // What a sewing does, line by line on the output stream, while the debug channel of sewings is on.
 
+constexpr int kSewingDebug = 3;
 bool IsSewingTraced();
 // With the tag of the object.
 void TraceSewing(const char* text, const VyrTopology* object = nullptr);

@@ -10,6 +10,7 @@
 #include "TestBodies.h"
 #include "TopologicalBasic.h"
 #include "VyrErrors.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrLine.h"
 #include "VyrMacroPoint.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -197,6 +198,22 @@ TEST_F(TrackCuts, WhatLiesInTheGapOfAJoinedEdgeLiesOnTheBorder) {
     EXPECT_EQ(IsEdgeLocationInEdgeOverlap(*nuplet, GetFace(1), static_cast<VyrEdge*>(nuplet->GetTrack(1))),
               std::string(it.name) == "lies in it");
     EXPECT_EQ(Cut(*nuplet), it.pieces);
+  }
+}
+
+// A sheet between two gaps. In older models only the first one takes a track that passes it.
+TEST_F(TrackCuts, OlderModelsMissTheSecondGapOfAFace) {
+  for (const bool isOlder : {false, true}) {
+    for (const double x : {10.02, -0.02}) {
+      VyrListPtrVyrBody sheets;
+      for (const double start : {0.0, 10.05, -10.05}) {
+        sheets.Append(Keep(MakeSheet(*factory_, {start, 0, 0}, {10, 0, 0}, {0, 10, 0})));
+      }
+      SetSupports({Keep(::JoinSheets(sheets, 0.1))});
+      if (isOlder) level_->SetLevel(VyrKroVersionLevel_Fillet_R19SP2 - 1);
+      EXPECT_EQ(Cut(*CreateNuplet({GetFace(1)}, {CreateTrack(1, {x, -2, 0}, {x, 12, 0})})),
+                isOlder && x < 0 ? "2:14" : "2:2, 12:10, 2:2");
+    }
   }
 }
 

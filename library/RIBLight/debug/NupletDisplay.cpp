@@ -216,7 +216,7 @@ void VyrTopRibNuplet::DisplayAsExtra() {
       VyrKroDebug::PutColor(geometry, kGrey, kGrey, kGrey);
       kept.Append(geometry);
     } else if (factory) {
-      factory->Remove(geometry, 0);
+      factory->Remove(geometry);
     }
   }
   debugGeometries_ = kept;

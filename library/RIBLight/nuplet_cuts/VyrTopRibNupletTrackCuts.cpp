@@ -1,7 +1,9 @@
 #include <memory>
 
 #include "NupletSplits.h"
+#include "RibDebugDisplay.h"
 #include "TopologicalBasic.h"
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCheckCurve.h"
 #include "VyrDomain.h"
@@ -14,6 +16,7 @@
 #include "VyrGeoTools.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrKroActivateDebug.h"
 #include "VyrKroOutput.h"
 #include "VyrMacroPoint.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -49,6 +52,16 @@ void TraceCut(const char* cut, const VyrCell* cutting, const char* track, const 
   VyrKroOutput& out = VyrKroOutput::GetOut();
   out << cut << cutting->GetPersistentTag() << track << edge->GetPersistentTag() << "\n";
   for (const VyrCell* const piece : pieces) out << result << piece->GetPersistentTag() << "\n";
+}
+
+// Stops with the edge in view.
+void ShowCell(const VyrTopRibNuplet& nuplet, VyrCell* cell, const char* checkPoint) {
+  if (!GetTopRibDebug(18)) return;
+  VyrListPtrVyrGeometry shown;
+  ShowEdgeOnFace(nuplet.GetSoftwareConfiguration(), nuplet.GetFactory(), VyrAs<VyrEdge>(cell), nullptr, 0, 0, 0,
+                 nullptr, nullptr, &shown, nullptr, 0, checkPoint, 1, 1);
+  VyrKroActivateDebug::CheckPoint(checkPoint);
+  ClearDebugGeometry(shown);
 }
 
 int GetTypeOnSide(short side) {
@@ -352,4 +365,7 @@ void VyrTopRibNuplet::CutEdgeWithEdge(VyrEdge* track, VyrEdge* supportEdge, int,
   TraceCut("VyrTopRibNuplet::CutEdgeWithEdge - Cutting Edge = ", supportEdge,
            "\nVyrTopRibNuplet::CutEdgeWithEdge - Edge To Cut = ", track,
            "VyrTopRibNuplet::CutEdgeWithEdge - Edge Resu = ", cutCells);
+  ShowCell(*this, track, "EdgeToCut");
+  ShowCell(*this, supportEdge, "CuttingEdge");
+  for (VyrCell* const piece : cutCells) ShowCell(*this, piece, "EdgeResu");
 }

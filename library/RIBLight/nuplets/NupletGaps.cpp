@@ -335,17 +335,22 @@ bool IsEdgeLocationInEdgeGap(VyrTopRibNuplet& nuplet, VyrFace* face, VyrEdge* tr
   if (VyrIsMissing({face, track})) return false;
   const VyrSoftwareConfiguration* const configuration = nuplet.GetSoftwareConfiguration();
   const bool looksAtTrackEnds = VyrIsAtLevel(configuration, VyrKroVersionLevel_Rib_InitVertexGapEval_Enhancement2);
+  // Older models go on as if the track ended in the gap, once one edge was asked for that.
+  const bool looksAnew = VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_R19SP2);
   const GapBorder border(nuplet, face, VyrIsAtLevel(configuration, VyrKroVersionLevel_RibSweep_Remove180ArcInit));
   if (!border.GetEdges().size()) return false;
   const GapBorder::Stretch whole = border.GetStretch(track);
   if (!whole.pcurve) return false;
 
+  bool passes = true;
   for (const GapBorder::Edge& edge : border.GetEdges()) {
     if (edge.pcurve == whole.pcurve) continue;
     std::array<VyrCrvParam, 2> onTrack, onEdge{edge.ends[0], edge.ends[1]};
-    const bool passes = border.FindEnds(edge, whole, false, onTrack);
-    if (!passes) {
-      if (!looksAtTrackEnds || !border.FindEnds(edge, whole, true, onEdge)) continue;
+    passes = passes || looksAnew;
+    if (!border.FindEnds(edge, whole, false, onTrack)) {
+      if (!looksAtTrackEnds) continue;
+      passes = false;
+      if (!border.FindEnds(edge, whole, true, onEdge)) continue;
       onTrack = {whole.ends[0], whole.ends[1]};
     }
     const GapBorder::Match match = border.Compare(edge, whole, onTrack, onEdge);
