@@ -1,18 +1,30 @@
 #include "VyrTopResultNotes.h"
 
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrEdge.h"
 #include "VyrExtTopOperator.h"
+#include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
 #include "VyrKroAttribute.h"
 #include "VyrKroDiagnosis.h"
+#include "VyrWire.h"
 
 void CreateVoBForNonManifoldWarning(VyrExtTopOperator* extension, const VyrListPtrVyrBody& cutting) {
   if (VyrIsMissing({extension})) return;
   VyrBody* const result = extension->GetResult();
   if (!result || result->IsManifold()) return;
+  // What a warning shows goes with it when nobody looks: neither the result nor what the caller gave.
+  VyrBody* const shown = result->GetFactory()->CreateBody();
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(result)) {
+    if (edge->GetNbBoundedCells(result) <= 2) continue;
+    VyrWire* const wire = shown->CreateWire();
+    wire->AddCell(edge);
+    shown->AddDomain(wire);
+  }
   const auto warning =
       VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis("TopObInBoolWarningNonManifoldEdges_ERR_4704"));
-  warning->SetLocation({result}, cutting);
+  warning->SetLocationWithInputBodies({shown}, cutting, {});
   extension->AppendWarning(warning.get());
 }
 

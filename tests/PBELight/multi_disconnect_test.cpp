@@ -5,8 +5,10 @@
 #include "Cutting.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
+#include "VyrCreateTopAssemble.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
+#include "VyrHybAssemble.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
@@ -144,6 +146,20 @@ TEST_F(MultiDisconnections, ImprintNeighboursWithoutTheirGap) {
     const double gap = homogenizes ? 0.015 : 0;  // the second square takes it in
     EXPECT_EQ(GetAreas(result), (std::vector<double>{9, 9 + gap, 82 - gap}));
   }
+}
+
+// A warning shows the edge where three sheets meet. What it shows goes with it, the result stays.
+TEST_F(MultiDisconnections, ImprintOnSheetsThatBranch) {
+  VyrListPtrVyrBody sheets{MakeSquare(VyrMathO, 10), Keep(MakeSheet(*factory_, VyrMathO, {-10, 0, 0}, {0, 10, 0})),
+                           Keep(MakeSheet(*factory_, VyrMathO, {0, 0, 10}, {0, 10, 0}))};
+  const std::unique_ptr<VyrHybAssemble> join(VyrCreateTopAssemble(factory_, &data_, &sheets));
+  join->Run();
+  const std::unique_ptr<VyrTopMultiDisconnect> op(VyrTopMultiDisconnect::Create(
+      factory_, &data_, Keep(join->GetResult()), {MakeSquare({2, 2, 0}, 3)}, 0.001, 0, 0, 0, 0));
+  EXPECT_EQ(op->Run(), 0);
+  VyrBody* const result = op->GetResult();
+  ASSERT_TRUE(result);
+  EXPECT_EQ(GetAreas(Keep(result)), (std::vector<double>{9, 91, 100, 100}));
 }
 
 // Two parts of a round wall become one, so that its lid gets one edge in place of two: not in the input.

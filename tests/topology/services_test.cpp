@@ -268,6 +268,12 @@ TEST_F(Services, WarningsTellOfEdgesWithThreeFaces) {
     CreateVoBForNonManifoldWarning(extension, {});
     const std::unique_ptr<VyrTopOpInError> warning(front.GetWarning());
     EXPECT_EQ(warning == nullptr, isManifold);
+    if (!warning) continue;
+    VyrListPtr<VyrKroDiagnosis> diagnoses;
+    warning->GetDiagnosisList(diagnoses, 1);
+    VyrListPtrVyrBody shown, others;
+    diagnoses[1]->GetLocation(shown, others);
+    EXPECT_EQ(Keep(shown[1])->GetNbCells(1), 1);
   }
 }
 
