@@ -10,6 +10,7 @@
 #include "VyrHybIntersect.h"
 #include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
+#include "VyrTopLayDownWiresOnShell.h"
 
 // Wires cut by wires, shells and points, in space and on a shell.
 namespace {
@@ -195,6 +196,23 @@ TEST_F(WireSplits, GoRoundTheJointsOfTheirSupport) {
       EXPECT_NEAR(lengths[1], cutsRound ? 40 : 30, 0.01);
     }
   }
+}
+
+// Whole, a ring would be on both sides of a wire that enters it.
+TEST_F(WireSplits, PartRingsOnTheirSupport) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-10, -10, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const drawn = Keep(MakePolyline(*factory_, {{3, -3, 0}, {3, 3, 0}, {-3, 3, 0}, {-3, -3, 0}}, true));
+  VyrTopLayDownWiresOnShell layDown(factory_, NewData(), nullptr, drawn, sheet);
+  layDown.Run();
+  VyrBody* const ring = Keep(layDown.GetResult());
+  VyrBody* const entering = LayOn(sheet, {{1, 0, 0}, {1, 8, 0}});
+  for (const auto& [side, length] : {std::pair<short, double>(-1, 14), {1, 10}}) {
+    const Front op(VyrCreateTopSplitOnSupport(factory_, NewData(), ring, side, entering, sheet));
+    op->SetExtrapolMode(1);
+    EXPECT_NEAR(MeasureLength(Run(*op, {ring, entering, sheet})), length, 1e-6);
+  }
+  const Front op(VyrCreateTopSplitOnSupport(factory_, NewData(), ring, 1, entering, sheet));
+  RunToError(*op, "TopOpInHybOpInvalidPropagate_ERR_6603");
 }
 
 // The cutting wire ends before it reaches the other one.
