@@ -232,6 +232,13 @@ TEST_F(WireSplits, GoOnOverTheirSupport) {
   }
   const Front op(VyrCreateTopSplitOnSupport(factory_, NewData(), wire, 1, cutting, sheet));
   RunToError(*op, "TopOpInHybOpBodyNotIntersecting_ERR_6601");
+
+  // Round a closed shell it comes back to itself. What shows that goes, too.
+  VyrBody* const box = Keep(Box({0, 0, 0}, 10)(*factory_));
+  VyrBody *const level = LayOn(box, {{1, 0, 4}, {9, 0, 4}}), *const upright = LayOn(box, {{3, 0, 6}, {3, 0, 8}});
+  const Front round(VyrCreateTopSplitOnSupport(factory_, NewData(), level, 1, upright, box));
+  round->SetExtrapolMode(1);
+  RunToError(*round, "TopOpInHybOpInvalidPropagate_ERR_6603");
 }
 
 // The outlines of two squares that overlap, each without the other, touch in two corners, where both have pieces of the

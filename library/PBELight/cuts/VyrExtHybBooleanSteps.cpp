@@ -31,6 +31,7 @@
 #include "VyrLyingOn.h"
 #include "VyrMacroPoint.h"
 #include "VyrPolyTopOper.h"
+#include "VyrRemoveLocated.h"
 #include "VyrScratch.h"
 #include "VyrShell.h"
 #include "VyrSimplifyOperator.h"
@@ -452,7 +453,8 @@ VyrBody* VyrExtHybBoolean::ComputeSplitByExtrapol(VyrBody* bodyToLay, VyrBody* w
   if (data.GetJournal()) SuppressDeleteInJournal(ofShell.get(), data.GetJournal());
   if (!half.Get()) throw VyrUnexpectedHybInput("the extrapolated wire does not split the shell");
   return VyrLayDownForCut(GetFactory(), &data, bodyToLay, half.Get(), GetFactory()->GetResolution());
-} catch (const VyrError&) {
+} catch (const VyrError& error) {
+  VyrRemoveLocated(error);
   throw VyrInvalidPropagate("the cut leaves the wire whole on its support, also when it is extrapolated");
 }
 

@@ -7,6 +7,7 @@
 #include "VyrHybIntersect.h"
 #include "VyrKroJournalList.h"
 #include "VyrOperatorIds.h"
+#include "VyrRemoveLocated.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
 #include "VyrWire.h"
@@ -82,7 +83,8 @@ VyrHybSplitWireOnSupport::Choice VyrHybSplitWireOnSupport::Cut() try {
   }
   VyrTopCutting::DestroyCutting(duplicatedCuttingBody_, bodyToSplit_);
   return choice;
-} catch (const VyrError&) {
+} catch (const VyrError& error) {
+  VyrRemoveLocated(error);
   if (!GetExtrapolMode()) throw VyrInvalidPropagate(kVyrWholeOnSupport);
   isExtrapolated_ = true;
   return {};

@@ -12,6 +12,7 @@
 #include "VyrHybIntersect.h"
 #include "VyrKroJournalList.h"
 #include "VyrOperatorIds.h"
+#include "VyrRemoveLocated.h"
 #include "VyrScratch.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopBooleanOperator.h"
@@ -93,7 +94,8 @@ void VyrHybTrimWireOnSupport::ForEachOperand(Step step) {
     SetCurrentOperandeNumber(operand);
     try {
       step(operand == 1 ? body1ToCutCopy_ : body2ToCut_);
-    } catch (const VyrError&) {
+    } catch (const VyrError& error) {
+      VyrRemoveLocated(error);
       if (!GetExtrapolMode()) throw VyrInvalidPropagate(kVyrWholeOnSupport);
       isExtrapolated_[operand - 1] = true;
     }
