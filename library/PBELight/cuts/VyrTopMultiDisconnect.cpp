@@ -165,7 +165,8 @@ VyrTopMultiDisconnect::VyrTopMultiDisconnect(VyrGeoFactory* factory, VyrTopData*
       options_{GetEnvOption("_doBoundaryHomogenize", options.doBoundaryHomogenize),
                GetEnvOption("_doJoinAsPreTreatment", options.doJoinAsPreTreatment),
                GetEnvOption("_simplifyBodyToDisconnect", options.simplifyBodyToDisconnect),
-               GetEnvOption("_doDiscoCleaning", options.doDiscoCleaning), options.tolerance} {}
+               GetEnvOption("_doDiscoCleaning", options.doDiscoCleaning), options.tolerance},
+      ignoresFailures_(GetEnvOption("ignoreDiscoFailure", 0)) {}
 
 VyrTopMultiDisconnect* VyrTopMultiDisconnect::Create(VyrGeoFactory* factory, VyrTopData* data,
                                                      VyrBody* bodyToDisconnect,
@@ -253,7 +254,6 @@ VyrBody* VyrTopMultiDisconnect::TakeStep(VyrBody* made, VyrKroJournalList* journ
 
 // Each round but the last is checked in the lighter form.
 VyrBody* VyrTopMultiDisconnect::DisconnectSuccessively(VyrBody* body, const VyrListPtrVyrBody& shells, bool cleans) {
-  const bool ignoresFailures = GetEnvOption("ignoreDiscoFailure", 0) != 0;
   std::optional<VyrKroCheckBehavior> lighterChecks(3);
   VyrRawCollint failed;
   GetTrace() << kTitle << "Disconnect by " << shells.Size() << " bodies: BEGIN\n";
@@ -270,7 +270,7 @@ VyrBody* VyrTopMultiDisconnect::DisconnectSuccessively(VyrBody* body, const VyrL
     try {
       body = Disconnect(body, cutting, cleans);
     } catch (const VyrError& error) {
-      if (round.Size() == 1 && !ignoresFailures) throw;
+      if (round.Size() == 1 && !ignoresFailures_) throw;
       VyrRemoveLocated(error);
       if (round.Size() == 1) {
         failed.Append(round[1]);
@@ -416,7 +416,7 @@ void VyrTopMultiDisconnect::Dump(VyrKroOutput& out) {
                                                  {"_doJoinAsPreTreatment", options_.doJoinAsPreTreatment},
                                                  {"_simplifyBodyToDisconnect", options_.simplifyBodyToDisconnect},
                                                  {"_doDiscoCleaning", options_.doDiscoCleaning},
-                                                 {"ignoreDiscoFailure", GetEnvOption("ignoreDiscoFailure", 0)}};
+                                                 {"ignoreDiscoFailure", ignoresFailures_}};
   for (const auto& [name, value] : flags) out << "   " << name << ": " << (value == 1 ? "1" : "0") << "\n";
   out << kLine << " VyrTopMultiDisconnect DATA END: " << kLine << "\n\n";
 }

@@ -489,6 +489,7 @@ void VyrExtHybOperatorImp::FinalTreatmentOnTargetBody() {
 }
 
 void VyrExtHybOperatorImp::DeclareTargetBodyAsResult() {
+  DumpReport("         --- _InternalReport --- ", internalReport_.get());
   if (!targetBody_ && !(internalReport_ && internalReport_->HasItems())) {
     DestroyMultiResultTables();
     return;
