@@ -51,11 +51,14 @@ bool VyrRibMultiInitManager::CheckAndCleanInits(bool cleanAlways, bool destroyRe
   VyrArrayOfNupletsLists checked;
   VyrRawCollint firsts, lasts;
   const int count = solutions_->GetNbLists();
+  const bool hasPositions = firsts_ && lasts_;
   if (count) checked.AppendSize(count);
   for (int i = 1; i <= count; ++i) {
     if (i == usedSolution_ + 1) continue;
-    if (VyrIsMissing({firsts_.get(), lasts_.get()})) return false;
+    // Without a used solution the analysis finds the initial nuplets itself.
+    if (usedSolution_ >= 0 && VyrIsMissing({firsts_.get(), lasts_.get()})) return false;
     checked.AppendNupletsLists(*solutions_, i, 1, false);
+    if (!hasPositions) continue;
     firsts.Append((*firsts_)[i]);
     lasts.Append((*lasts_)[i]);
   }
@@ -65,8 +68,8 @@ bool VyrRibMultiInitManager::CheckAndCleanInits(bool cleanAlways, bool destroyRe
     if (useConfusedNuplets_) checkOnlyUsefulPart_ = true;
     VyrRawCollint redundant;
     const auto analyse = [&](VyrTopRib* rib) {
-      InitialSolutionAnalysis(rib, checked, &firsts, &lasts, redundant, nullptr, checkOnlyUsefulPart_,
-                              useConfusedNuplets_);
+      InitialSolutionAnalysis(rib, checked, hasPositions ? &firsts : nullptr, hasPositions ? &lasts : nullptr,
+                              redundant, nullptr, checkOnlyUsefulPart_, useConfusedNuplets_);
       redundant.RemoveDuplicates();
     };
     if (owner_ && !ownerAnalysed_) {
@@ -91,7 +94,7 @@ void VyrRibMultiInitManager::DestroyRedundantInits(const VyrRawCollint& redundan
   const auto forget = [&](int index) {
     const int position = index + (usedSolution_ >= 0 && index >= usedSolution_ ? 2 : 1);
     solutions_->GetList(position).RemoveAll();
-    (*firsts_)[position] = (*lasts_)[position] = 0;
+    if (firsts_ && lasts_) (*firsts_)[position] = (*lasts_)[position] = 0;
   };
   for (const int index : redundant) {
     if (index < 0 || index >= checked.GetNbLists() || checked.GetNbNupletsInList(index + 1) == 0) continue;

@@ -196,6 +196,7 @@ void VyrTopRib::FindInitialNuplet(const VyrRawCollPV& supports, const VyrRawColl
   if (VyrIsMissing({macroTool_})) return;
 
   const InitSearchMark mark(*macroTool_);
+  const int nbEarlier = result.GetNbLists();
   try {
     for (const int strategy : {1, 2}) {
       const auto search = [&](int number) {
@@ -220,7 +221,10 @@ void VyrTopRib::FindInitialNuplet(const VyrRawCollPV& supports, const VyrRawColl
       }
     }
   } catch (...) {
-    result.CleanNuplets(0, true);
+    // Nuplets of an earlier search may belong to a rib by now.
+    for (int i = nbEarlier + 1; i <= result.GetNbLists(); ++i) {
+      for (const VyrTopRibNuplet* const nuplet : result.GetList(i)) delete nuplet;
+    }
     result.Clean(false, 0);
     firsts.RemoveAll();
     lasts.RemoveAll();
