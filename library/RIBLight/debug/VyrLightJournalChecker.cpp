@@ -125,7 +125,9 @@ bool AreOnOneFreeBorder(VyrBody* body, const VyrListPtrVyrCell& edges) {
 class Absent {
 public:
   Absent(VyrBody* body, VyrDomain* domain) : body_(body), domain_(domain) {
+    const int before = body_->GetNbDomains();
     if (domain_) body_->RemoveDomain(domain_.get());
+    if (body_->GetNbDomains() == before) domain_ = nullptr;  // nothing to bring back: it bounds a volume, say
   }
   ~Absent() {
     if (domain_) body_->AddDomain(domain_.get());
