@@ -257,10 +257,20 @@ bool VyrHybNewFace::IsStrangled(const Borders& loop) const {
 
 bool VyrHybNewFace::IsRoundBetween(const VyrSurParam& a, const VyrSurParam& b) const {
   const VyrSurface* const surface = GetSurface();
-  const VyrMathPoint ends[] = {surface->EvalPoint(a), surface->EvalPoint(b)};
-  const VyrMathPoint between = surface->EvalPoint({0.5 * (a.GetU() + b.GetU()), 0.5 * (a.GetV() + b.GetV()), surface});
-  return std::min(between.DistanceTo(ends[0]), between.DistanceTo(ends[1])) >
-         ends[0].DistanceTo(ends[1]) + GetJoin()->GetTolerance();
+  const auto comesBack = [&](const VyrSurParam& from, const VyrSurParam& to) {
+    const VyrMathPoint ends[] = {surface->EvalPoint(from), surface->EvalPoint(to)};
+    const VyrMathPoint between =
+        surface->EvalPoint({0.5 * (from.GetU() + to.GetU()), 0.5 * (from.GetV() + to.GetV()), surface});
+    return std::min(between.DistanceTo(ends[0]), between.DistanceTo(ends[1])) >
+           ends[0].DistanceTo(ends[1]) + GetJoin()->GetTolerance();
+  };
+  if (!comesBack(a, b)) return false;
+  // Curves may lie a whole period beside a face that does not go round.
+  VyrSurLimits limits;
+  static_cast<const VyrFace*>(GetOriginCell())->GetParamLimits(limits);
+  const VyrSurParam low = limits.GetLow(), high = limits.GetHigh();
+  return comesBack({low.GetU(), a.GetV(), surface}, {high.GetU(), a.GetV(), surface}) ||
+         comesBack({a.GetU(), low.GetV(), surface}, {a.GetU(), high.GetV(), surface});
 }
 
 bool VyrHybNewFace::IsSeam(const VyrHybNewFaceBounding& a, const VyrHybNewFaceBounding& b) const {

@@ -29,6 +29,7 @@
 #include "VyrTBHUtilities.h"
 #include "VyrTopData.h"
 #include "VyrTopSkin.h"
+#include "VyrTopologicalOperator.h"
 
 namespace {
 
@@ -71,6 +72,26 @@ VyrBody* FillFirstLoop(VyrFace* face, VyrSoftwareConfiguration* configuration) {
   }
   return QlmLightProtectedUtilities::CreateBodyFromSurfaceAndPCurves(configuration, surface, pcurves, limits, senses,
                                                                      nullptr, true);
+}
+
+bool IsRound(const VyrEdge* edge) {
+  return edge->GetStartVertex() == edge->GetEndVertex();
+}
+
+// A copy whose edges all end elsewhere than they start, as a join wants them; null when they do already.
+VyrBody* CopyWithoutRoundEdges(VyrBody* body, VyrSoftwareConfiguration* configuration) {
+  const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(body);
+  if (std::none_of(edges.begin(), edges.end(), IsRound)) return nullptr;
+  VyrScratch<VyrBody> copy(body->GetFactory(), NewTopoProtectedUtilities::DuplicateOnlyBody(body, configuration));
+  VyrTopData data(configuration);
+  VyrTopologicalOperator op(body->GetFactory(), &data, copy.Get());
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(copy.Get())) {
+    VyrCrvParam middle;
+    middle.SetParam(0.5, edge->GetLimits());
+    int count = 0;
+    if (IsRound(edge)) std::free(op.SplitEdge(edge, middle, count));
+  }
+  return copy.Keep();
 }
 
 // Whether the edges part the two faces beside this one all along their common border.
@@ -160,8 +181,10 @@ bool QlmLightProtectedUtilities::IsAThinFace(VyrCell* cell, VyrGeoFactory* facto
   if (!face) return false;
   const VyrScratch<VyrBody> alone(factory,
                                   NewTopoProtectedUtilities::CreateBodyFromTopology(factory, configuration, face));
+  if (!alone.Get()) return false;
+  const VyrScratch<VyrBody> copy(factory, CopyWithoutRoundEdges(alone.Get(), configuration));
   VyrListPtrVyrFace thin;
-  if (alone.Get()) VyrTBHUtilities::DetectThinFaces(factory, configuration, alone.Get(), tolerance, thin);
+  VyrTBHUtilities::DetectThinFaces(factory, configuration, copy.Get() ? copy.Get() : alone.Get(), tolerance, thin);
   return thin.Size() == 1;
 }
 
