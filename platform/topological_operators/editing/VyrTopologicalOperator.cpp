@@ -66,6 +66,7 @@ VyrTopologicalOperator* VyrCreateTopologicalOperator(VyrGeoFactory* factory, Vyr
 }
 
 void VyrTopologicalOperator::SetWorkingBody(VyrBody* body) {
+  if (body != body_.get()) wireSolutions_.reset();  // they stand in the old one
   body_ = body;
 }
 
