@@ -19,10 +19,15 @@ public:
   // Smooths the wires of the body in place. With a support each one stays on the shell on which it lies.
   void CleanOutput(VyrBody* body, VyrBody* support);
 
+  // Both journals, how far the tool was allowed to go, and how far it went.
+  void Dump(VyrKroOutput& out) const;
+
   VyrKroJournalList* GetInputJournal() const { return inputJournal_.get(); }
   VyrKroJournalList* GetOutputJournal() const { return outputJournal_.get(); }
 
 private:
+  double GetInputTolerance() const;
+  double GetOutputTolerance() const;
   // The new wire in a body of its own, which the caller removes; null when the old one stays.
   VyrBody* Clean(VyrDomain* wire, VyrBody* support, VyrListPtrVyrCell& fixed, double tolerance, double& deformation,
                  VyrKroJournalList& journal);

@@ -135,7 +135,9 @@ bool MeetsItselfOnSeam(VyrBody* body, VyrShell* shell, VyrFace* face) {
   const double tolerance = body->GetTolerance().GetResolution();
   const VyrSurLimits limits = surface->GetLimits();
   const double low = limits.GetLow().GetU(), high = limits.GetHigh().GetU();
-  for (VyrEdge* const edge : common) {
+  for (int i = 1; i <= common.Size(); ++i) {
+    VyrEdge* const edge = common[i];
+    VyrKroOutput::GetOut() << "\nLComEdgs[" << i << "]= " << static_cast<int>(edge->GetTag());
     VyrFace* const other = GetAdjFace(edge, face, body, shell);
     const VyrPLine* const lines[] = {dynamic_cast<VyrPLine*>(edge->GetPCurve(face)),
                                      other ? dynamic_cast<VyrPLine*>(edge->GetPCurve(other)) : nullptr};

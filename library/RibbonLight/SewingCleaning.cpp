@@ -51,6 +51,7 @@ void VyrSewing::SimplifySeam(const VyrListPtrVyrCell& transferred) {
     // Older models keep their seam as it is.
     if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_Sewing_R31SP1_JournalThrow)) throw;
   }
+  TraceJournal(journal_);
 }
 
 void VyrSewing::RemoveDanglingFaces() {

@@ -5,6 +5,7 @@
 #include "FaceBorders.h"
 #include "FaceChecks.h"
 #include "RibDebugDisplay.h"
+#include "SaveForDebug.h"
 #include "SewingChecks.h"
 #include "SewingTrace.h"
 #include "SplitFaceAndSort.h"
@@ -48,6 +49,11 @@ void VyrSewing::SplitFace(VyrFace* face, VyrListPtrVyrFace& kept, VyrListPtrVyrF
   Cuts cuts = GetCuts(face, entry, GetSideFaceVsShell(supportDomain_, face));
   cuttingEdges_.Remove(face);
   const bool isCovered = !hasCuts && IsCovered(face);
+  if (hasCuts && IsSewingTraced()) {
+    SaveForDebug("Sewing_SplitFace", {face});
+    SaveForDebug("SewingSplitFaceCuttingEdges", cuts.edges);
+    SaveForDebug("SewingSplitFaceSplittingEdges", splitting_.edges);
+  }
 
   VyrFaceSplit split{finalBody_, GetSupportShell(), 1, face};
   if (hasCuts) split.cuttingEdges = &cuts.edges, split.edgeSides = &cuts.sides;

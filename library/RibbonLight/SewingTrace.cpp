@@ -5,6 +5,7 @@
 #include "VyrEdge.h"
 #include "VyrEnvironment.h"
 #include "VyrFace.h"
+#include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
@@ -19,6 +20,10 @@ void TraceSewing(const char* text, const VyrTopology* object) {
   out << "VyrSewing : " << text;
   if (object) out << static_cast<int>(object->GetTag());
   out << "\n";
+}
+
+void TraceJournal(VyrKroJournalList* journal) {
+  if (journal && IsSewingTraced()) journal->Dump(VyrKroOutput::GetOut());
 }
 
 namespace {

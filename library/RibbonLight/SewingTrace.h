@@ -7,5 +7,7 @@ constexpr int kSewingDebug = 3;
 bool IsSewingTraced();
 // With the tag of the object.
 void TraceSewing(const char* text, const VyrTopology* object = nullptr);
+// All that the journal, which may be null, holds by now.
+void TraceJournal(VyrKroJournalList* journal);
 // What cuts the faces of the domain.
 void TraceCuttings(VyrTopologicalOperator& op, const VyrDomain& domain);

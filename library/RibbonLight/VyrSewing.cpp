@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <span>
 
+#include "SaveForDebug.h"
 #include "SewingTrace.h"
 #include "SkinErrors.h"
 #include "VyrBody.h"
@@ -108,6 +109,7 @@ void VyrSewing::SetAdditionalSplittingEdges(VyrListPtrVyrEdge* edges, VyrRawColl
 void VyrSewing::Run(int side, VyrRibTopOp* ribbonOperator) {
   const VyrKroRunScope run;
   TraceSewing("Entree dans run de VyrSewing");
+  TraceJournal(journal_);
   TraceSewing("Body initial            = ", initialBody_);
   TraceSewing("Body final              = ", finalBody_);
   TraceSewing("Domaine support         = ", supportDomain_);
@@ -120,11 +122,13 @@ void VyrSewing::Run(int side, VyrRibTopOp* ribbonOperator) {
   sewingSign_ = side;
   UpdateComplement();
   CopyCutCells(ribbonOperator);
+  TraceJournal(journal_);
   FindFacesToSplit();
   for (VyrEdge* const edge : splitting_.edges) heldEdges_.emplace_back(edge);
   SplitAllFaces();
   SetLoopExtensionsAside();
   RemoveFaces();
+  TraceJournal(journal_);
 
   const bool isVolume = supportDomain_->GetBoundedCell(finalBody_) != nullptr;
   if (!supportDomain_->GetNbCells() && isVolume) throw VyrTopOpInError("TopOpInFilletTooLargeImpact_ERR_6100");
@@ -236,7 +240,7 @@ void VyrSewing::SpreadRemoval(VyrListPtrVyrFace& reached) {
         op_->PropagatePositionVsDisconnector(start, count, GetSupportShell()), &std::free);
     for (VyrFace* const face : std::span(pack.get(), count)) {
       if (!visited.Insert(face) || sorted.Contains(face)) continue;
-      if (kept.Contains(face)) RaiseUndecided(face);
+      if (kept.Contains(face)) RaiseUndecided(face, reached);
       TraceSewing("   Ajout par propag de la face = ", face);
       reached.Append(face);
     }
@@ -244,7 +248,12 @@ void VyrSewing::SpreadRemoval(VyrListPtrVyrFace& reached) {
   }
 }
 
-void VyrSewing::RaiseUndecided(VyrFace* face) {
+void VyrSewing::RaiseUndecided(VyrFace* face, const VyrListPtrVyrFace& reached) {
+  if (VyrCX_NKro::GetDebug("Sewing_Propagation")) {
+    SaveForDebug("SewingProgationDelete", {face});
+    SaveForDebug("SewingProgationKeep", sorted_.kept);
+    SaveForDebug("SewingProgationRemove", reached);
+  }
   if (IsSewingTraced()) {
     VyrKroOutput::GetOut() << "VyrSewing : Erreur grave : La face " << static_cast<int>(face->GetTag())
                            << " doit etre gardee mais est trouvee a detruire par la propagation\n";

@@ -1,6 +1,7 @@
 #include "VyrHybProjectWireOnShell.h"
 
 #include "NewTopoProtectedUtilities.h"
+#include "SaveForDebug.h"
 #include "VyrAllDomainsOf.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
@@ -15,6 +16,7 @@
 #include "VyrHybErrors.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrLine.h"
 #include "VyrOperatorIds.h"
 #include "VyrQuillonLightFactory.h"
 #include "VyrScratch.h"
@@ -61,7 +63,7 @@ int VyrHybProjectWireOnShell::SetSimplifyTool(VyrSimplifyParallelTool* tool) {
 
 int VyrHybProjectWireOnShell::RunOperator() {
   static const int kMakesContinuous = VyrGetFeatureLevel("Projection_MostContinuous", 32000);
-  return RunSteps([this] {
+  const auto run = [this] {
     if (domainToProject_ && domainToProject_->GetDimension() != 1) {
       throw VyrUnexpectedHybInput("the domain to project must be a wire");
     }
@@ -77,6 +79,14 @@ int VyrHybProjectWireOnShell::RunOperator() {
     }
     if (smartContext_ && extrapolationMode_ > 0) ProlongToBorder();
     for (VyrShell* const shell : VyrAllDomainsOf<VyrShell>(support_)) GetTopoOperator()->RecalculateTouched(shell);
+  };
+  return RunSteps([&] {
+    try {
+      run();
+    } catch (const VyrError&) {
+      SaveForDebug("XJW_Error_In_VyrHybProjectWireOnShell", {support_, bodyToProject_});
+      throw;
+    }
   });
 }
 
@@ -169,9 +179,17 @@ void VyrHybProjectWireOnShell::ProjectSmoothly() {
   {
     const VyrScratch<VyrBody> cleaned(GetFactory(), GetFactory()->CreateBody());
     smoothing.CleanInput(wires, support_, cleaned.Get());
+    if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("XJW_Result_Smoothing_Input")) {
+      const VyrScratch<VyrLine> way(GetFactory(),
+                                    direction_ ? GetFactory()->CreateLine(VyrMathO, *direction_) : nullptr);
+      saver->Save({cleaned.Get(), support_, way.Get()});
+    }
     ProjectInstead(cleaned.Get(), nullptr);
   }
+  SaveForDebug("XJW_Result_Projection", {support_, GetTargetBody()});
   smoothing.CleanOutput(GetTargetBody(), outputWireCleaning3DMode_ ? nullptr : support_);
+  SaveForDebug("XJW_Result_Smoothing_Output", {support_, GetTargetBody()});
+  if (IsDumpActive()) smoothing.Dump(VyrKroOutput::GetOut());
   UpdateDistanceTab(*smoothing.GetOutputJournal());
   ReferToGivenWires(*smoothing.GetInputJournal());
   for (VyrKroJournalList* const journal : {smoothing.GetInputJournal(), smoothing.GetOutputJournal()}) {

@@ -1,5 +1,6 @@
 #include "VyrWireSmoothing.h"
 
+#include "SaveForDebug.h"
 #include "VyrAllDomainsOf.h"
 #include "VyrAssocTable.h"
 #include "VyrBody.h"
@@ -10,6 +11,7 @@
 #include "VyrHashTable.h"
 #include "VyrHybProject.h"
 #include "VyrKroContainer.h"
+#include "VyrKroOutput.h"
 #include "VyrLyingOn.h"
 #include "VyrMathConstants.h"
 #include "VyrScratch.h"
@@ -137,19 +139,34 @@ VyrWireSmoothing::VyrWireSmoothing(VyrGeoFactory* factory, VyrSoftwareConfigurat
   if (mode == 2) std::copy_n(kCurvatureRatios, 2, curvatureRatios_);
 }
 
+double VyrWireSmoothing::GetInputTolerance() const {
+  return std::max(tolerance_ - factory_->GetResolution(), factory_->GetResolution());
+}
+
+double VyrWireSmoothing::GetOutputTolerance() const {
+  return std::max(tolerance_ - inputDeformation_, factory_->GetResolution());
+}
+
+void VyrWireSmoothing::Dump(VyrKroOutput& out) const {
+  out << "======================= Journal : Input Cleaning ==================\n"
+      << *inputJournal_ << "======================= Journal : Output Cleaning =================\n"
+      << *outputJournal_ << " TOLERANCE AND DEFORMATION : \n"
+      << "Input Cleaning Tolerance = " << GetInputTolerance() << "\n"
+      << "Input Maximum Reached Deformation = " << inputDeformation_ << "\n"
+      << "Output Cleaning Tolerance = " << GetOutputTolerance() << "\n"
+      << "Output Maximum Reached Deformation = " << outputDeformation_ << "\n";
+}
+
 void VyrWireSmoothing::CleanInput(const VyrListPtrVyrDomain& wires, VyrBody* support, VyrBody* into) {
-  const double resolution = factory_->GetResolution();
-  const double tolerance = std::max(tolerance_ - resolution, resolution);
   for (VyrDomain* const wire : wires) {
     VyrListPtrVyrCell fixed = FindCellsToFix(wire, support);
-    VyrBody* const cleaned = Clean(wire, nullptr, fixed, tolerance, inputDeformation_, *inputJournal_);
+    VyrBody* const cleaned = Clean(wire, nullptr, fixed, GetInputTolerance(), inputDeformation_, *inputJournal_);
     into->AddDomain(cleaned ? cleaned->GetDomain(1) : wire);
     if (cleaned) factory_->Remove(cleaned);
   }
 }
 
 void VyrWireSmoothing::CleanOutput(VyrBody* body, VyrBody* support) {
-  const double tolerance = std::max(tolerance_ - inputDeformation_, factory_->GetResolution());
   VyrListPtrVyrDomain wires;
   body->GetAllDomains(wires, 1, 1);
   const VyrListPtrVyrCell shared = FindVerticesToFix(wires);
@@ -161,7 +178,9 @@ void VyrWireSmoothing::CleanOutput(VyrBody* body, VyrBody* support) {
     }
     const VyrScratch<VyrBody> shell(factory_, support ? factory_->CreateBody() : nullptr);
     if (support) FindShell(wire, support, shell.Get());
-    VyrBody* const cleaned = Clean(wire, shell.Get(), fixed, tolerance, outputDeformation_, *outputJournal_);
+    if (support) SaveForDebug("XJW_Current_Wire_To_Clean", {shell.Get(), wire});
+    VyrBody* const cleaned = Clean(wire, shell.Get(), fixed, GetOutputTolerance(), outputDeformation_, *outputJournal_);
+    SaveForDebug("XJW_Cleaned_Current_Wire_Output", {support, cleaned});
     VyrDomain* const image = cleaned ? cleaned->GetDomain(1) : wire;
     // Wires that met still do.
     for (const int end : {0, 1}) {
@@ -180,6 +199,7 @@ void VyrWireSmoothing::CleanOutput(VyrBody* body, VyrBody* support) {
     factory_->Remove(cleaned);
   }
   JoinWires(body);
+  SaveForDebug("XJW_BodyResult", {support, body});
 }
 
 VyrBody* VyrWireSmoothing::Clean(VyrDomain* wire, VyrBody* support, VyrListPtrVyrCell& fixed, double tolerance,

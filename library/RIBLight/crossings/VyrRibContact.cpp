@@ -34,6 +34,12 @@ VyrEdge* GetTrackOfFirst(const VyrTopRibNuplet& nuplet, int* sense = nullptr) {
 VyrRibContact::VyrRibContact(VyrTopRib* rib, int nupletIndex, const VyrSupContact& contact, int support)
     : rib_(rib), nupletIndex_(nupletIndex), contact_(contact), support_(support) {}
 
+VyrVertex* VyrRibContact::GetVertex() const {
+  VyrVertex* const vertex = contact_.GetEndVertex();
+  VyrIsMissing({vertex});
+  return vertex;
+}
+
 VyrTopRibNuplet* VyrRibContact::GetNuplet() const {
   return VyrIsMissing({rib_}) ? nullptr : rib_->GetNuplet(nupletIndex_);
 }

@@ -12,6 +12,7 @@
 #include "VyrErrors.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrKroActivateDebug.h"
 #include "VyrKroOutput.h"
 #include "VyrMemVertMerger.h"
 #include "VyrPoint.h"
@@ -139,6 +140,7 @@ void PieceMerger::MergeAt(const NupletAtMeeting& kept, const NupletAtMeeting& me
     if (VyrIsMissing({vertex, other}) || vertex == other) continue;
     if (vertex->GetPoint() && other->GetPoint() &&
         vertex->GetMathPoint().DistanceTo(other->GetMathPoint()) > kGreatestGap) {
+      if (GetTopRibDebug(18)) VyrKroActivateDebug::CheckPoint("Pb C1CutNuplet");
       throw QuillonInternalError(QuillonFault::Inconsistent);
     }
     const bool isPointTrack =

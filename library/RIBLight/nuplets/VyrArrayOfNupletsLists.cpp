@@ -2,7 +2,9 @@
 
 #include <utility>
 
+#include "VyrEnvironment.h"
 #include "VyrErrors.h"
+#include "VyrKroActivateDebug.h"
 #include "VyrTopRibNuplet.h"
 
 namespace {
@@ -96,10 +98,14 @@ void VyrArrayOfNupletsLists::Clean(bool check, int except) {
 void VyrArrayOfNupletsLists::CleanNuplets(int keep, bool reset) {
   if (!lists_) return;
   Require(!reset || keep == 0);
+  const bool isShown = GetTopRibDebug(11) != nullptr;
   for (int i = 1; i <= nbLists_; ++i) {
     if (i == keep) continue;
     const VyrListPtrVyrTopRibNuplet nuplets = std::exchange(GetList(i), {});
-    for (VyrTopRibNuplet* const nuplet : nuplets) delete nuplet;
+    for (VyrTopRibNuplet* const nuplet : nuplets) {
+      delete nuplet;
+      if (isShown) VyrKroActivateDebug::CheckPoint("Last Nuplet removed");
+    }
   }
   if (reset) nbLists_ = 0;
 }

@@ -41,6 +41,10 @@ bool SharesEdge(const VyrLimitingInfoForEdge& info, const VyrTopPropagationEdge&
   return std::any_of(edges.begin(), edges.end(), [&](const VyrEdge* own) { return edge.GetEdges().Locate(own) != 0; });
 }
 
+int GetColourOf(int type) {
+  return type == VyrParting::kSide1 ? 1 : type == VyrParting::kSide2 ? 2 : type == VyrParting::kOn ? 3 : 4;
+}
+
 // Empties the display on every way out.
 class ShownGeometry {
 public:
@@ -150,8 +154,7 @@ void VyrParting::UpdatePartingTypesOfNuplets(VyrTopRibNuplet* nuplet, int suppor
   firstUntyped = position + 1;
   if (isAtStart) runningType = type;
   if (debug && shown) {
-    const int colour = type == kSide1 ? 1 : type == kSide2 ? 2 : type == kOn ? 3 : 4;
-    ShowNuplet(initialBody_->GetFactory(), nuplet, support, 0, 0, colour, nullptr, shown, nullptr);
+    ShowNuplet(initialBody_->GetFactory(), nuplet, support, 0, 0, GetColourOf(type), nullptr, shown, nullptr);
     VyrKroActivateDebug::CheckPoint("Nuplet Vs Parting ");
   }
 }
@@ -307,6 +310,7 @@ void VyrParting::GetPartingTypesForWire(VyrListPtrVyrEdge* edges, VyrRawCollint*
                                         VyrTopPropagationEdge* edge, unsigned char* exclude, void* spec) {
   if (VyrIsMissing({edges, orientations})) return;
   VyrRawCollPV infos = SelectLimitingInfos(edge, spec, false, exclude && *exclude == 1);
+  ShownGeometry shown;
   int running = kUnknown, firstUntyped = 1;
   for (int i = 1; i <= edges->Size(); ++i) {
     VyrVertex *start = (*edges)[i]->GetStartVertex(), *end = (*edges)[i]->GetEndVertex();
@@ -323,6 +327,10 @@ void VyrParting::GetPartingTypesForWire(VyrListPtrVyrEdge* edges, VyrRawCollint*
       types[i] = running;
       ++firstUntyped;
     }
+    if (!GetTopRibDebug(16) || !initialBody_) continue;
+    ShowEdgeOnFace(configuration_.get(), initialBody_->GetFactory(), (*edges)[i], nullptr, 0, 0, GetColourOf(types[i]),
+                   nullptr, nullptr, &shown.list, nullptr, 0, nullptr, 1, 2);
+    VyrKroActivateDebug::CheckPoint("Edge Vs Parting ");
   }
 }
 

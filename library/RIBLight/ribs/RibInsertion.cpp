@@ -20,6 +20,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroActivateDebug.h"
+#include "VyrKroOutput.h"
 #include "VyrKronull.h"
 #include "VyrSurParam.h"
 #include "VyrTopRibMacroTool.h"
@@ -201,6 +202,15 @@ bool AreConfusedAlike(VyrTopRib& rib, VyrTopRibNuplet& own, VyrTopRibNuplet& oth
 bool VyrTopRib::Contains(VyrTopRibNuplet* nuplet, VyrListPtrVyrTopRibNuplet* nuplets, int withConfusion, int from,
                          int to, VyrTopRibNuplet** found, bool continuityOnly) {
   if (VyrIsMissing({nuplet})) return false;
+  VyrKroActivateDebug* const debug = GetTopRibDebug(17);
+  if (debug) {
+    VyrKroOutput& out = VyrKroOutput::GetOut();
+    out << "VyrTopRib::Contains: Does Ribbon ";
+    Dump(out);
+    out << " Contains Nuplet ";
+    nuplet->Dump(out);
+    out << " ?\n";
+  }
   VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
   const bool hasFreeEdges = VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_ConfusionsOnFreeEdges);
   const bool passesTransitions = VyrIsAtLevel(configuration, VyrKroVersionLevel_Ribbon_ContainsWithTransition);
@@ -262,6 +272,10 @@ bool VyrTopRib::Contains(VyrTopRibNuplet* nuplet, VyrListPtrVyrTopRibNuplet* nup
 
   if (withConfusion >= 1 && !isCrossing && !AreConfusedAlike(*this, *holder, *nuplet)) return false;
   if (found) *found = holder;
+  if (debug) {
+    nuplet->ShowTrack(GetFactory(), debug, nullptr, nullptr);
+    debug->CheckPoint("VyrTopRib::Contains");
+  }
   return true;
 }
 

@@ -2,15 +2,18 @@
 #include <memory>
 
 #include "NupletContacts.h"
+#include "RibDebugDisplay.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
+#include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFilletSurface.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrKroActivateDebug.h"
 #include "VyrKronull.h"
 #include "VyrMathVector.h"
 #include "VyrTopRib.h"
@@ -71,7 +74,13 @@ bool IsThrough(const VyrSupContact& contact, const VyrVertex* vertex) {
 
 bool StartsAt(VyrTopRibNuplet& nuplet, int direction, const VyrSupContact* contacts) {
   for (int s = 1; s <= nuplet.GetDimension(); ++s) {
-    if (!IsThrough(GetContact(nuplet, -direction, s), contacts[s - 1].GetEndVertex())) return false;
+    const VyrSupContact start = GetContact(nuplet, -direction, s);
+    if (IsThrough(start, contacts[s - 1].GetEndVertex())) continue;
+    if (GetTopRibDebug(6)) {
+      if (start.GetEndVertex()) ShowGeometry(start.GetEndVertex()->GetGeometry(), 0, 7, 7);
+      VyrKroActivateDebug::CheckPoint("Actual start of Rib");
+    }
+    return false;
   }
   return true;
 }
@@ -253,7 +262,7 @@ bool VyrTopRib::MakeAndAddNuplets(int direction, VyrTopRibTool* tool, VyrTopRibS
     branch.angle = GetAngleBetweenSupports(*branch.first, direction);
     const VyrSupContact* const initialContacts = tool->GetInitContact();
     if (!initialContacts) throw QuillonInternalError(QuillonFault::BadState);
-    if (startOnly && !StartsAt(*branch.first, direction, initialContacts)) continue;
+    if (!StartsAt(*branch.first, direction, initialContacts) && startOnly) continue;
     if (!best.list) {
       best = branch;
       continue;
@@ -317,6 +326,12 @@ bool VyrTopRib::GetBestNupletListForInsertion(int direction, VyrTopRibPropagatio
     const int chosen = SelectBestNupletList(direction, lists, count, listIndexes, positions, locations);
     if (!chosen) {
       for (VyrTopRibNupletConnexion* connexion : connexions) delete connexion;
+      VyrKroActivateDebug* const debug = GetTopRibDebug(1);
+      for (int i = 1; debug && i <= count; ++i) {
+        VyrTopRibNuplet* const candidate = lists.GetList(listIndexes[i] + 1)[positions[i]];
+        if (candidate) candidate->ShowTrack(GetFactory(), debug, nullptr, nullptr);
+        debug->CheckPoint("MultiSol");
+      }
       unsigned char owned = 0, unused = 0;
       if (&lists != &GetLastSolNuplet(direction, owned, unused)) {
         lists.CleanNuplets(0, false);
