@@ -5,7 +5,8 @@
 #include "VyrSweepBasic.h"
 
 // Turns a body about the third direction of an axis, from one angle to another, in radians from where the body stands.
-// The second angle may be the smaller one: then the turn goes backwards.
+// The second angle may be the smaller one: then the turn goes backwards. More than a full turn is one, as when degrees
+// are given.
 // A turn that misses its start by less than the resolution is closed. The profile may have vertices on the axis and run
 // along it, and touch it, but not cross it. Call SetSurfacicResult(0) before the run, or nothing is swept.
 class VyrRevolBasic : public VyrSweepBasic {

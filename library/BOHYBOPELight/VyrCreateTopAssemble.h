@@ -12,6 +12,6 @@ VyrHybAssemble* VyrCreateTopAssemble(VyrGeoFactory* factory, VyrTopData* topData
 VyrHybAssemble* VyrCreateNewTopAssemble(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies);
 // Joins shells and reports every cell.
 VyrHybAssemble* VyrCreateNewTopAssembleForCVM(VyrGeoFactory* factory, VyrTopData* topData, VyrListPtrVyrBody* bodies);
-// Joins and merges faces and edges that continue each other.
+// Joins, and drops edges within the tolerance. Faces that continue each other are merged with SetSimplifyMode(1).
 VyrHybAssemble* VyrCreateTopAssembleForRegularize(VyrGeoFactory* factory, VyrTopData* topData,
                                                   VyrListPtrVyrBody* bodies);
