@@ -263,10 +263,14 @@ void VyrDistanceBodyBodyImpl::ReplaceBody(VyrBody* old, VyrBody* now) {
 VyrBody* VyrDistanceBodyBodyImpl::GetWorkingBody(VyrDistanceSide side) {
   std::optional<VyrScratch<VyrBody>>& temporary = temporaryBodies_[side];
   if (!temporary && targetCells_[side].Size() > 0) {
-    // Each cell stands for itself: they need not fit together.
-    VyrCellHashTable cells;
+    // Each cell stands for itself: they need not fit together. Only the faces of a volume come with it: a second shell
+    // would tell of matter on both sides.
+    VyrCellHashTable cells, ofVolumes;
     for (VyrCell* const cell : targetCells_[side]) {
-      if (cell) cells.Insert(cell);
+      if (cell && cell->GetDimension() == 3) ofVolumes.Insert(VyrCellsOf<VyrFace>(cell));
+    }
+    for (VyrCell* const cell : targetCells_[side]) {
+      if (cell && !ofVolumes.Locate(cell)) cells.Insert(cell);
     }
     temporary.emplace(GetFactory(), VyrTopTools::CreateBodyWithTheSameTypeOf(cells.Get(1), GetFactory(), 1));
     for (VyrCell* const cell : cells) {

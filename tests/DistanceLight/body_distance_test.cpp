@@ -218,6 +218,10 @@ TEST_F(BodyDistance, OfCellsDomainsAndListsOfBodies) {
               1e-9);
   EXPECT_NEAR(run(VyrCreateDistanceBodyBodyOp(&f, &data_, VyrListPtrVyrCell{floor, floor}, VyrListPtrVyrCell{roof})),
               30, 1e-9);
+  VyrListPtrVyrCell all;  // the volume, too, and its faces
+  box->GetAllCells(all);
+  EXPECT_NEAR(run(VyrCreateDistanceBodyBodyOp(&f, &data_, all, VyrListPtrVyrCell{CellAt<VyrVertex>(near, {5, 5, 34})})),
+              4, 1e-9);
 
   EXPECT_EQ(VyrCreateDistanceBodyBodyOp(&f, &data_, box, box), nullptr);
   EXPECT_EQ(VyrCreateDistanceBodyBodyOp(&f, &data_, box, nullptr), nullptr);
