@@ -11,7 +11,7 @@ VyrDistanceResultPoint::VyrDistanceResultPoint(VyrDistanceResultPoint&& other) n
 VyrDistanceResultPoint& VyrDistanceResultPoint::operator=(VyrDistanceResultPoint&& other) noexcept {
   if (this == &other) return *this;
   const bool isOwned = std::exchange(other.isOwned_, false);
-  Set(other.point_);
+  Set(other.Get());
   isOwned_ = isOwned;
   return *this;
 }
@@ -22,13 +22,13 @@ VyrDistanceResultPoint::~VyrDistanceResultPoint() {
 
 VyrPoint* VyrDistanceResultPoint::Take() {
   isOwned_ = false;
-  return point_;
+  return Get();
 }
 
 void VyrDistanceResultPoint::Set(VyrPoint* point) {
-  if (point_ && isOwned_ && point_ != point) {
+  if (point_ && isOwned_ && Get() != point) {
     // It may have come from another factory than the points that are made here.
-    if (VyrGeoFactory* const home = point_->GetFactory()) home->Remove(point_);
+    if (VyrGeoFactory* const home = point_->GetFactory()) home->Remove(Get());
   }
   point_ = point;
   isOwned_ = true;

@@ -338,6 +338,17 @@ TEST_F(BodyDistance, PointsAreTheCallersOnceTheyAreTaken) {
   Run(box, sphere)->GetPoints(points[0], points[1]);
   EXPECT_NEAR(Keep(points[0])->GetMathPoint().DistanceTo({10, 5, 5}), 0, 1e-6);
   EXPECT_NEAR(Keep(points[1])->GetMathPoint().DistanceTo({17, 5, 5}), 0, 1e-6);
+
+  // The places stay known when the caller has removed the points.
+  const auto distance = Run(box, sphere);
+  distance->GetPoints(points[0], points[1]);
+  for (VyrPoint* const point : points) factory_->Remove(point);
+  std::vector<std::unique_ptr<Distance>> others;
+  for (const double x : {20.0, 30.0, 40.0}) others.push_back(Run(box, Keep(MakeSphere(*factory_, At({x, 0, 0}), 3))));
+  VyrMathPoint places[2];
+  distance->GetPoints(places[0], places[1]);
+  EXPECT_NEAR(places[0].DistanceTo({10, 5, 5}), 0, 1e-6);
+  EXPECT_NEAR(places[1].DistanceTo({17, 5, 5}), 0, 1e-6);
 }
 
 TEST_F(BodyDistance, IsReplayedFromItsRecord) {
