@@ -58,10 +58,23 @@ bool IsRound(const VyrBody* body) {
                      [](const VyrFace* face) { return face->GetSurface() && !VyrAs<VyrPlane>(face->GetSurface()); });
 }
 
+// Wires and points may take the newer engine in older models, too.
+bool IsNewEngineAskedFor(const VyrBody* body1, const VyrBody* body2) {
+  static const bool isAsked = VyrKroDebugAvailable() && VyrMathDebug::_integerGetEnv("HYX_WIREBODYNEWIMPL") != 0;
+  const auto [least, greatest] = std::minmax({body1->GetDimension(), body2->GetDimension()});
+  return isAsked && (greatest <= 1 || (least == 0 && greatest == 2));
+}
+
 // The older engine knows bodies with faces, and unbounded planes and lines.
 bool IsForMeshes(const VyrBody* body1, const VyrBody* body2) {
   if (body1->IsInfinite() && body2->IsInfinite()) return true;
   return body1->GetDimension() >= 2 && body2->GetDimension() >= 2 && (IsRound(body1) || IsRound(body2));
+}
+
+// Between polyhedral bodies a bound of 0 is none. Their free vertices beside an exact body are exact points.
+bool IsBoundOfZeroNone(const VyrBody* body1, const VyrBody* body2) {
+  const auto isMesh = [](const VyrBody* body) { return body->IsPolyhedral() && body->GetDimension() > 0; };
+  return isMesh(body1) || isMesh(body2) || (body1->IsPolyhedral() && body2->IsPolyhedral());
 }
 
 void TraceStart() {
@@ -341,7 +354,8 @@ int VyrDistanceBodyBodyImpl::MeasureDeviation(VyrBody* body1, VyrBody* body2) {
 }
 
 int VyrDistanceBodyBodyImpl::MeasureMinimum(VyrBody* body1, VyrBody* body2) {
-  const bool isOld = !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_DistanceBodyBody_FaceFaceNewImpl);
+  const bool isOld = !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_DistanceBodyBody_FaceFaceNewImpl) &&
+                     !IsNewEngineAskedFor(body1, body2);
   if (isOld && IsForMeshes(body1, body2)) {
     VyrDistanceMinBodyBodyR17Driver search(GetFactory(), &ownTopData_, body1, body2, options_.referencePoint);
     return RunDriver(search);
@@ -352,6 +366,7 @@ int VyrDistanceBodyBodyImpl::MeasureMinimum(VyrBody* body1, VyrBody* body2) {
   }
   const double infinite = GetFactory()->GetInfinite();
   double bound = options_.upperBound.value_or(infinite);
+  if (bound == 0 && IsBoundOfZeroNone(body1, body2)) bound = infinite;
   // What lies just at the bound still counts.
   if (bound < infinite && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_DistBB_PadUpperBound)) {
     bound += GetFactory()->GetResolution();

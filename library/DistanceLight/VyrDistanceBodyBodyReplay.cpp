@@ -366,11 +366,17 @@ bool VyrDistanceBodyBodyImpl::ValidateOutput(VyrKroStream& recorded, VyrKroOutpu
         << (reference.hasPoints ? "within ModelSizeBox, but actual solution is outside ModelSizeBox\n"
                                 : "outside ModelSizeBox, but actual solution is within ModelSizeBox\n");
   }
+  // For cases with several places that are equally near.
+  static const bool mayPointsDiffer =
+      VyrKroDebugAvailable() && VyrMathDebug::_integerGetEnv("YQK_NOPOINTMAPPING_DISTANCEMINGEN_YrkS") == 1;
   for (int side : {0, 1}) {
     const double apart = reference.points[side].DistanceTo(actual.points[side]);
     if (!reference.hasPoints || !actual.hasPoints || apart <= tolerance) continue;
-    isSame = false;
+    isSame = isSame && mayPointsDiffer;
     out << "ResultPoint" << side + 1 << " Mapping KO!!: " << apart << "\n";
+    if (mayPointsDiffer) {
+      out << "*** *** WARNING: BEWARE, the Point mapping is not propagated to make the case KO *** ***\n";
+    }
   }
   PrintNormalProjection(out, "ValidateOutput", reference.isNormal, reference.normalStatus);
   if (reference.normalStatus != actual.normalStatus || reference.isNormal[0] != actual.isNormal[0] ||

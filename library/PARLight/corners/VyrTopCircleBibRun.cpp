@@ -263,7 +263,7 @@ int VyrTopCircleBib::CheckInputs() {
   };
   if (!laidCentre_ && !(start_.point && isInGap())) return VyrTopCircleCentreIsOff;
   if (!start_.point && !end_.point) return VyrTopCircleHasNoFault;
-  if (!start_.point) ThrowNull();
+  if (!start_.point) throw VyrTopOpInError("TopOpInNull");
   if (!LiesOn(factory, silent, start_.point, support_)) return VyrTopCircleStartIsOff;
   if (end_.point && !LiesOn(factory, silent, end_.point, support_)) return VyrTopCircleEndIsOff;
 
@@ -332,6 +332,7 @@ VyrBody* VyrTopCircleBib::BuildArc() {
     } catch (const VyrError& error) {
       if (!firstError) firstError = error.Clone();
     }
+    SaveForDebug("pbCircleBibToDo", {arc.Get(), centreBody, support_, start_.point, end_.point});
     VyrTopologicalOperator(factory, &silent).RecalculateTouched(shell);
     VyrSubdBooleanCleaner({support}, this, &silent);
     if (!isDone) continue;
