@@ -213,8 +213,9 @@ void CreateBorder(VyrBody* body, VyrSoftwareConfiguration*, VyrEdge* edge, VyrEd
     end = MakeEndPoint(factory, edgeCurve, on, border.endVertex, border.end, along == -1);
   }
   if (start && end && VyrTopRibObject::GetCheckOption()) {
-    const bool isAfter = end->GetParam() > start->GetParam();
-    if (isAfter != (orientation == 1)) VyrTopRibObject::ThrowInternalError();
+    // A track may shrink to a point; whoever asked for it drops it then.
+    const double length = end->GetParam().GetParam() - start->GetParam().GetParam();
+    if (length * orientation < 0) VyrTopRibObject::ThrowInternalError();
   }
   TopologicalBasic::CreateBorder(body, edge, start, end, &border.startVertex, &border.endVertex);
 }
