@@ -168,7 +168,9 @@ void RelimitWithArcs(VyrParallelRun& run, const int (&found)[2]) {
   // It tells the edges of the arcs from the others.
   const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(run.configuration));
   run.relimited = RunRelimitation(run, arcs, journal.get());
-  SaveForDebug("ParallelRelimitOpeRattrapage", ListSupportFirst(run, run.support, run.wire));
+  VyrListPtrVyrGeometry saved = ListSupportFirst(run, run.support, run.wire);
+  saved.Append(run.relimited);
+  SaveForDebug("ParallelRelimitOpeRattrapage", saved);
   if (!run.relimited && run.IsAtLevel(VyrKroVersionLevel_Fillet_R19SP1)) WarnOfOrder(run);
   journal->Tass();
   if (run.relimited && (arcs[0] || arcs[1])) {

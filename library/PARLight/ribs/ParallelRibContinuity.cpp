@@ -13,11 +13,13 @@
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdge.h"
 #include "VyrEdgeFoot.h"
+#include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrKroActivateDebug.h"
 #include "VyrKroOutput.h"
 #include "VyrMassProperties1D.h"
 #include "VyrPLine.h"
@@ -496,6 +498,10 @@ void VyrParallelRib::ConnectNuplet(VyrListPtrVyrTopRibNuplet& list1, int directi
         if (&list1 == &GetNupletList()) GetConnexionList().Insert(index1, nullptr);
         int own = index1 - direction1, next = index1;
         ConnectNuplet(list1, direction1, own, list1, direction2, next, nullptr);
+        if (VyrKroActivateDebug* const debug = GetTopRibDebug(1)) {
+          made->ShowTrack(GetFactory(), debug, nullptr, this);
+          VyrKroActivateDebug::CheckPoint("Inserted Tracks");
+        }
       }
     }
   }

@@ -6,14 +6,17 @@
 #include <limits>
 #include <memory>
 
+#include "RibDebugDisplay.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCX_NKro.h"
 #include "VyrCrvLimits.h"
 #include "VyrCylinder.h"
 #include "VyrDynMassProperties1DOnEdgeKro.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFilletSurface.h"
@@ -23,9 +26,12 @@
 #include "VyrIntersectionSurSurWithInits.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrKroActivateDebug.h"
+#include "VyrKroDebug.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrLine.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathDirection.h"
 #include "VyrPCurve.h"
@@ -81,6 +87,21 @@ bool FindFilletDirection(VyrFilletSurface& a, const VyrSurParam& atA, VyrFilletS
   direction = inclusion->GetNumberOfPoints() ? GetIsoDirection(a, atA) : GetIsoDirection(b, atB);
   return true;
 }
+
+// Where two curves leave the point, to look at.
+void ShowBranches(VyrSurface* surface1, VyrSurface* surface2, const VyrMathPoint& point,
+                  const VyrMathDirection* directions) {
+  constexpr int kBranchDebug = 7;
+  VyrCX_NKro* const saver = GetTopRibDebug(kBranchDebug) ? VyrCX_NKro::GetDebug("R4ADebug") : nullptr;
+  if (!saver) return;
+  VyrListPtrVyrGeometry shown{surface1, surface2}, lines;
+  for (const int i : {0, 1}) lines.Append(surface1->GetFactory()->CreateLine(point, point + directions[i]));
+  shown.Append(lines);
+  for (VyrGeometry* const each : shown) VyrKroDebug::Show(each, VyrKroDebug::kShown);
+  saver->Save(shown);
+  VyrKroActivateDebug::CheckPoint("Pb Tgn");
+  ClearDebugGeometry(lines);
+}
 }  // namespace
 
 int GetInitDataOnIntersection(VyrSurface* surface1, const VyrSurParam& param1, VyrSurface* surface2,
@@ -125,7 +146,9 @@ int GetInitDataOnIntersection(VyrSurface* surface1, const VyrSurParam& param1, V
     on1.SetPoint(0, param1);
     on2.SetPoint(0, param2);
     branches->SetStartingPoints(&on1, &on2);
-    return branches->ComputeMyUniqueTangentVector(directions);
+    const int left = branches->ComputeMyUniqueTangentVector(directions);
+    if (left == 2) ShowBranches(surface1, surface2, surface1->EvalPoint(param1), directions);
+    return left;
   }
   auto *const fillet1 = VyrAs<VyrFilletSurface>(surface1), *const fillet2 = VyrAs<VyrFilletSurface>(surface2);
   if (count || !fillet1 || !fillet2 ||
