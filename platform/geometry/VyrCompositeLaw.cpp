@@ -3,12 +3,17 @@
 #include <cmath>
 
 #include "VyrErrors.h"
+#include "VyrPiecewiseConstantLaw.h"
 #include "VyrTolerance.h"
 
 VyrCompositeLaw::VyrCompositeLaw(VyrGeoFactory* factory, const std::vector<const VyrLaw*>& laws) : VyrLaw(factory) {
   for (const VyrLaw* law : laws) {
-    std::unique_ptr<VyrLaw> copy(law->Copy(nullptr));
-    laws_.push_back(std::move(copy));
+    // A law of steps jumps between them: each is a law of the chain.
+    if (law->GetTypeId() == VyrPiecewiseConstantLaw::kTypeId) {
+      for (const Piece& step : law->GetPolynomials()) laws_.emplace_back(law->CopyPart(nullptr, step.start, step.end));
+    } else {
+      laws_.emplace_back(law->Copy(nullptr));
+    }
     pieces_.insert(pieces_.end(), law->GetPolynomials().begin(), law->GetPolynomials().end());
   }
   SetScaleOption(laws.front()->GetScaleOption());
