@@ -30,7 +30,7 @@ namespace {
 
 // What one wire gave. Its operator lives as long, since it tells where its cells came from.
 struct WireParallel {
-  std::unique_ptr<VyrScratch<VyrBody>> wire;
+  std::unique_ptr<VyrScratch<VyrBody>> wire;  // none for the only wire, whose run names the given body in its record
   VyrRef<VyrKroJournalList> journal;
   std::unique_ptr<VyrTopParallelCx2> parallel;
   std::unique_ptr<VyrScratch<VyrBody>> result;
@@ -151,19 +151,25 @@ int VyrTopParallelCx11Light::RunExactOperator() {
   const int count = wire_->GetNbDomains();
   SaveForDebug("ParallelMultiWireEntry", {support_, wire_, distanceTool_->GetLaw()});
 
+  // The caller's journal learns nothing of a run that fails: what several wires tell waits until all are done.
+  const auto told =
+      VyrRef<VyrKroJournalList>::Adopt(count > 1 && journal ? new VyrKroJournalList(configuration) : nullptr);
   std::vector<WireParallel> parallels(count);
   std::unique_ptr<VyrError> failure;
   int nbDomains = 0;
   for (int i = 1; i <= count; ++i) {
     WireParallel& one = parallels[i - 1];
-    one.wire = std::make_unique<VyrScratch<VyrBody>>(factory, factory->CreateBody());
-    one.wire->Get()->AddDomain(wire_->GetDomain(i), 3);
+    if (count > 1) {
+      one.wire = std::make_unique<VyrScratch<VyrBody>>(factory, factory->CreateBody());
+      one.wire->Get()->AddDomain(wire_->GetDomain(i), 3);
+    }
     one.result = std::make_unique<VyrScratch<VyrBody>>(factory, nullptr);
     // Several wires report side by side, and each journal is handed over when it is complete.
-    if (count > 1 && journal) one.journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
+    if (told) one.journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(configuration));
     VyrTopData data(configuration, one.journal ? one.journal.get() : journal);
     try {
-      one.parallel = std::make_unique<VyrTopParallelCx2>(factory, &data, extrapolationTool_, one.wire->Get());
+      one.parallel =
+          std::make_unique<VyrTopParallelCx2>(factory, &data, extrapolationTool_, one.wire ? one.wire->Get() : wire_);
       VyrTopParallelCx2& parallel = *one.parallel;
       parallel.GetOptions() = options_;
       parallel.SetSimplifOn(0);
@@ -174,9 +180,9 @@ int VyrTopParallelCx11Light::RunExactOperator() {
       NewTopoProtectedUtilities::TransferWarning(&parallel, RequireExtensible());
       one.result->Replace(parallel.GetResult());
       if (one.result->Get()) nbDomains += one.result->Get()->GetNbDomains();
-      if (journal && one.journal) {
+      if (told) {
         one.journal->Tass();
-        journal->InsertJournal(one.journal.get());
+        told->InsertJournal(one.journal.get());
       }
     } catch (const VyrError& error) {
       if (!failure) failure = error.Clone();
@@ -184,18 +190,19 @@ int VyrTopParallelCx11Light::RunExactOperator() {
   }
   if (failure) failure->Raise();
 
+  VyrUnfinishedBody wires(factory);
   if (nbDomains) {
-    VyrUnfinishedBody wires(factory);
     if (count > 1 && !options_.noTrim) {
       const VyrScratch<VyrBody> cut(
           factory, Relimit(factory, configuration, support_, *extrapolationTool_, distanceTool_->GetSide(), parallels,
-                           options_.layDownTolerance, journal));
+                           options_.layDownTolerance, told.get()));
       AddDomains(cut.Get(), wires.Get());
     } else {
       for (const WireParallel& one : parallels) AddDomains(one.result->Get(), wires.Get());
     }
-    HandOver(wires);
   }
+  if (told) journal->InsertJournal(told.get());
+  if (nbDomains) HandOver(wires);
   SaveForDebug("ParallelMultiWire Done", {support_, wire_, distanceTool_->GetLaw(), result_});
   return 0;
 }
