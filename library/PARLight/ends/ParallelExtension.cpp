@@ -7,6 +7,7 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrDomainsOf.h"
+#include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolTool.h"
 #include "VyrExtrapolWireToShellBoundaryExt.h"
@@ -41,7 +42,8 @@ void ExtrapolateUptoShell(const ParallelTask& task, VyrBody*& result, VyrKroJour
   const bool isOne = result->GetNbDomains() == 1;
   if (isOne && wire->IsClosed()) return;
   if (!isOne) {
-    if (task.options.extrapolationMode && task.options.extrapolationDirection == 2) return;
+    static const bool extendsEndByEnd = VyrMathDebug::_integerGetEnv("ParallelExtrapol") == 2;
+    if (task.options.extrapolationMode && task.options.extrapolationDirection == 2 && !extendsEndByEnd) return;
     VyrBody* const shown = std::exchange(result, nullptr);
     ThrowLocated(VyrTopOpInError(46, "TopOpInParallelExtrapolateUptoShell"), {shown});
   }
