@@ -2,6 +2,7 @@
 #include "PlanarSupports.h"
 #include "VyrBody.h"
 #include "VyrCompositeLaw.h"
+#include "VyrCreateTopDistanceTools.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
@@ -19,7 +20,12 @@ void VyrTopParallelCx2::DuplicateDistTool() {
   if (isGeodesic && support_ && VyrIsPlanarSupportCase(support_) &&
       VyrIsAtLevel(configuration, VyrKroVersionLevel_PlanarSupportSwitchGeodesicToEuclidean)) {
     VyrTopDistanceTool* euclidean = nullptr;
-    tool->GetEquivalentEuclideanTool(euclidean);
+    if (VyrIsAtLevel(configuration, VyrKroVersionLevel_SmoothingModeSwitchGeodesicToEuclidean)) {
+      tool->GetEquivalentEuclideanTool(euclidean);
+    } else {  // older models are not smoothed there
+      euclidean = VyrTopDistanceTool::CastToTopDistanceTool(
+          VyrCreateTopEuclidianDistanceTool(GetFactory(), GetTopData(), tool->GetSide(), tool->GetGivenLaw()));
+    }
     isAlongPlane_ = euclidean != nullptr;
     if (euclidean) return TakeDistanceTool(euclidean);
   }
