@@ -51,6 +51,8 @@ public:
       runsInDisc = Intersect(wire, disc.Get(), onDisc);
     }
     const VyrScratch<VyrBody> sphere(factory_, MakeSphereShell());
+    SaveForDebug("Creation_SemiSPhere", {sphere.Get()});
+    SaveForDebug("SphereForRelimitation", {wire, sphere.Get()});
     const bool runsOnSphere = Intersect(wire, sphere.Get(), onSphere);
     for (const VyrMathPoint& point : onDisc) {
       if (point.DistanceTo(centre_) <= radius_ - resolution) crossings.push_back(point);

@@ -4,6 +4,7 @@
 #include <memory>
 #include <numeric>
 
+#include "SaveForDebug.h"
 #include "VyrBody.h"
 #include "VyrBoxTree.h"
 #include "VyrDomainsOf.h"
@@ -75,8 +76,10 @@ void ParallelCrossings::CutAtContacts() {
   const VyrBoxTree tree(boxes);
   for (const auto& [i, j] : tree.FindPairs(tree, factory_->GetResolution())) {
     if (j < i) continue;
+    SaveForDebug("ParallelRelimit_Intersection2a2", {copies_[i], copies_[j]});
     const VyrScratch<VyrBody> common(
         factory_, finder.IntersectWires(copies_[i], copies_[j], body_.Get(), body_.Get(), 0, 0, 0, 0));
+    if (common.Get()) SaveForDebug("ParallelRelimit_IntersectionRes", {common.Get(), copies_[i], copies_[j]});
     for (VyrDomain* const domain : VyrDomainsOf(common.Get())) {
       if (domain->GetDimension() > 1) throw VyrTopOpInError("TopOpInNull");
       body_.Get()->AddDomain(domain);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "ParallelEnds.h"
+#include "SaveForDebug.h"
 #include "TwistBridge.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
@@ -139,6 +140,7 @@ void BridgeTwists(const VyrParallelRun& run, TwistedWire& one, VyrBody* scratch)
     }
     one.Forget(i, end);
     if (!rest.Get()) continue;
+    SaveForDebug("ParallelBodyWithoutOneTwist", {one.wire, rest.Get()});
     for (std::size_t k = i; k < one.twisted.size(); ++k) one.twisted[k] -= bridge.GetNbRemoved();
     scratch->AddDomain(one.wire = rest.Get()->GetDomain(1), 3);
   }
