@@ -42,8 +42,9 @@ int GetInfo(const VyrKroJournalItem& item) {
   return item.GetAssociatedInfo() ? item.GetAssociatedInfo()->GetNumber() : 0;
 }
 
-// The last images of what is said to be sharp keep saying so.
-void CarrySharpness(VyrKroJournalList* journal) {
+// The last images of what is said to be sharp keep saying so. The numbers of the offset wire's pieces tell only their
+// order.
+void CarrySharpness(VyrKroJournalList* journal, const VyrBody* wire) {
   constexpr int kSmooth = 3, kConcave = 5;
   struct Image {
     VyrGeometry* object;
@@ -53,7 +54,8 @@ void CarrySharpness(VyrKroJournalList* journal) {
   for (VyrKroJournal* const entry : GetItems(journal)) {
     const VyrKroJournalItem& item = *entry->GetItem();
     const int info = GetInfo(item);
-    if (info < kSmooth || info > kConcave || !item.GetConstructedObject()) continue;
+    const auto* const made = VyrAs<VyrCell>(item.GetConstructedObject());
+    if (info < kSmooth || info > kConcave || !made || made->IsIn(wire)) continue;
     VyrListPtrVyrGeometry lasts;
     journal->FindLasts(item.GetConstructedObject(), lasts, 1);
     for (VyrGeometry* const last : lasts) images.push_back({last, info});
@@ -114,7 +116,7 @@ void CompleteJournal(VyrParallelRun& run) {
     run.journal->InsertJournal(creations.get());
   }
   if (run.cornerStatus != VyrExtrapolCorner && run.cornerStatus != VyrExtrapolThickWireCorner) return;
-  CarrySharpness(run.journal.get());
+  CarrySharpness(run.journal.get(), run.working.body);
   for (VyrEdge* const edge : edges) KeepOnlyOwnFace(edge, run.support, run.journal.get());
 }
 
