@@ -232,6 +232,14 @@ void VyrExtrapolOpWireOnShell::RunOperators(std::unique_ptr<VyrExtrapolWireOnShe
     if (extension->GetNbCells()) result->AddDomain(extension, 3);
     throw MakeError(key, result);
   };
+  // Where wires cross on an edge of the shell, each face sees them only end there.
+  std::vector<VyrMathPoint> passed;
+  for (const VyrVertex* const vertex : VyrCellsOf<VyrVertex>(result)) passed.push_back(vertex->GetMathPoint());
+  const double resolution = GetFactory()->GetResolution();
+  const auto isBeside = [](const VyrMathPoint& place, double reach) {
+    return [=](const VyrMathPoint& other) { return other.DistanceTo(place) < reach; };
+  };
+  constexpr double kNotGone = 5;  // in resolutions: the first edges may be hardly longer than one
   // Elements know the one before.
   std::vector<std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr>> chain;
   std::unordered_map<const VyrFace*, int> rounds;
@@ -239,12 +247,16 @@ void VyrExtrapolOpWireOnShell::RunOperators(std::unique_ptr<VyrExtrapolWireOnShe
   while (element) {
     element->Run();
     for (VyrEdge* const edge : element->GetResultEdges()) {
+      const VyrMathPoint from = edge->GetStartVertex()->GetMathPoint();
+      if (!extension->GetNbCells()) std::erase_if(passed, isBeside(from, kNotGone * resolution));
       extension->AddCell(edge);
       if (element->PassesFirstVertex(edge) ||
-          (context_->GetOptions().checkSelfIntersection && edges.AreCrossedBy(edge, element->GetFace()))) {
+          (context_->GetOptions().checkSelfIntersection &&
+           (std::ranges::any_of(passed, isBeside(from, resolution)) || edges.AreCrossedBy(edge, element->GetFace())))) {
         stop("TopOpInExtrapolWireOnShellSelfIntersection_ERR_6051");
       }
       edges.Add(edge);
+      if (edge->GetLength() > kNotGone * resolution) passed.push_back(from);
     }
     // It may turn to each face beside an edge without getting on, but not for ever.
     nbIdle = element->GetResultEdges().Size() ? 0 : nbIdle + 1;

@@ -394,6 +394,11 @@ TEST_F(ExtrapolationOnShell, TellsWhyAWireCannotGoOn) {
   } cases[] = {
       {"round a box to its own start", box, {{2, 5, 10}, {4, 5, 10}}, kMarkEnd, 46},
       {"into its own wire", sheet, {{5, 5, 0}, {25, 5, 0}, {25, 15, 0}, {15, 15, 0}, {15, 10, 0}}, kMarkEnd, 10},
+      {"into its own wire, on an edge of the shell",
+       Keep(MakeGridShell(*factory_, 3)),
+       {{8, 2, 0}, {12, 6, 0}, {18, 6, 0}, {18, 4, 0}, {16, 4, 0}},
+       kMarkEnd,
+       16},
       {"both ends meet each other",
        sheet,
        {{10, 10, 0}, {12, 5, 0}, {18, 5, 0}, {20, 10, 0}, {14, 15, 0}},
