@@ -36,6 +36,9 @@ void VyrTopExtrapolWireOnShell::RequireDefinitionOfInputAndOutputObjects() {
 }
 
 int VyrTopExtrapolWireOnShell::RunOperator() {
+  // That of an earlier run.
+  if (!std::exchange(resultIsHandedOver_, false) && resultBody_) GetFactory()->Remove(resultBody_);
+  resultBody_ = nullptr;
   if (VyrIsMissing({GetFactory(), wireBody_, shellBody_})) return 0;
   VyrExtrapolOpWireOnShell extension(GetFactory(), GetTopData(), wireBody_, shellBody_);
   extension.Run();

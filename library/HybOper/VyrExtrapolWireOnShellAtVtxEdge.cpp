@@ -1,6 +1,7 @@
 // How an element lays its edge.
 #include <algorithm>
 
+#include "SaveForDebug.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
@@ -22,6 +23,7 @@
 #include "VyrPLine.h"
 #include "VyrPieceTree.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrShell.h"
 #include "VyrShellGaps.h"
 #include "VyrSimCurve.h"
 #include "VyrSphere.h"
@@ -90,6 +92,7 @@ VyrListPtrVyrEdge VyrExtrapolWireOnShellAtVtxOpr::LayEdges() {
 // through other faces.
 VyrListPtrVyrEdge VyrExtrapolWireOnShellAtVtxOpr::KeepOnFace(VyrEdge* edge) {
   if (!edge) return {};
+  SaveForDebug("VyrExtrapolWireOnShellAtVtxOpr_ComputeExtrapolEdge", {shell_, start_.vertex, edge});
   int count = 0;
   short* positions = nullptr;
   VyrEdge** const pieces = context_->GetTopologicalOperator()->SplitEdge(edge, face_, count, &positions);
@@ -97,6 +100,9 @@ VyrListPtrVyrEdge VyrExtrapolWireOnShellAtVtxOpr::KeepOnFace(VyrEdge* edge) {
   bool goesOn = true;
   for (int i = 0; i < count; ++i) {
     goesOn = goesOn && positions[i] <= 0;
+    SaveForDebug(goesOn ? "VyrExtrapolWireOnShellAtVtxOpr_EdgeLocationInner"
+                        : "VyrExtrapolWireOnShellAtVtxOpr_EdgeLocationOuter",
+                 {shell_, start_.vertex, pieces[i]});
     goesOn ? edges.Append(pieces[i]) : factory_->Remove(pieces[i]);
     const VyrEdge* const met = goesOn ? RetrieveEdgeUnderVertex(pieces[i]->GetEndVertex()) : nullptr;
     if (met && met->GetSideInFace(face_) == 2) goesOn = false;  // over a seam
