@@ -120,6 +120,30 @@ TEST_F(FlexiblePlusTest, MovesNeighboursTogether) {
   }
 }
 
+// Rims that move along themselves reach the walls that stay.
+TEST_F(FlexiblePlusTest, MovesWallsOfAnOpenBox) {
+  VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  VyrBody* const tub = factory_->CreateBody();
+  VyrShell* const shell = tub->CreateShell();
+  for (VyrFace* const face : CellsOf<VyrFace>(box)) {
+    short side = 0;
+    ShellOf(box)->GetPosition(face, &side);
+    if (face != CellAt<VyrFace>(box, {5, 10, 30})) shell->AddCell(face, side);
+  }
+  tub->AddDomain(shell);
+  MakeFrozen(tub);
+  for (const VyrMathVector& out : {VyrMathVector(2, 3, 0), VyrMathVector(0, 3, 0), VyrMathVector(2, -3, 0)}) {
+    VyrListPtrVyrFace faces{CellAt<VyrFace>(tub, {10, 10, 15}), CellAt<VyrFace>(tub, {5, 20, 15})};
+    const auto flexible = MakeOperator(tub);
+    flexible->SetFacesTransfo(faces, Shift(out));
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    const double length = 10 + out.GetX(), width = 20 + out.GetY();
+    EXPECT_NEAR(MeasureArea(result), length * width + 60 * (length + width), 1e-3);
+  }
+}
+
 // Each corner comes to lie a little beyond the other end of its short edge.
 TEST_F(FlexiblePlusTest, MovesBothSidesOfAPlateByMoreThanItsThickness) {
   constexpr double kAngle = 0.02;

@@ -69,7 +69,15 @@ int VyrTopHealEdge::Extrapolate(VyrTopOpVertex* vertex, int stamp, const double*
   }
 
   const double reach = curve->EvalPoint(from).DistanceTo(curve->EvalPoint(limit));
-  const double wanted = length && *length > 50 * run_.resolution ? *length : GetExtrapolationLength(vertex, reach);
+  double wanted = length && *length > 50 * run_.resolution ? *length : GetExtrapolationLength(vertex, reach);
+  if (!length && given_.curve && IsFreeBorder()) {
+    // The border of a moved face ends beside a vertex that has not gone all the way with it.
+    VyrMathPoint place;
+    GetEndPointAt(vertex, place);
+    if (const VyrTopHealEndRecord* const guide = guides_[!isStart].get()) GetEndSurParamsPoint(guide, place);
+    const double missing = curve->EvalPoint(limit).DistanceTo(place);
+    if (missing > run_.resolution) wanted = std::max({wanted, 25 * run_.unit, 1.1 * missing});
+  }
   if (wanted <= 0) return 0;
   Lengthen(*curve, from, wanted, isLow ? -1 : 1);
   if (const VyrTopHealEndRecord* const guide = guides_[!isStart].get()) {
