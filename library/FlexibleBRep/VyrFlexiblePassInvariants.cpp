@@ -9,6 +9,7 @@
 #include "VyrCone.h"
 #include "VyrCylinder.h"
 #include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrFace.h"
 #include "VyrFlexiblePass.h"
 #include "VyrPlane.h"
@@ -55,6 +56,11 @@ bool KeepsSide(const VyrSurface& surface, const VyrMathTransformation& transfo) 
          surface.EvalNormal(to, after) && (transfo * before) * after > 0;
 }
 
+bool SlidesOnItsSurface(const VyrFace* face, const VyrMathTransformation& transfo) {
+  const VyrSurface& surface = *face->GetSurface();
+  return surface.IsInvariant(transfo) && KeepsSide(surface, transfo);
+}
+
 // Groups of neighbours that are canonical throughout, and stay on their surfaces.
 VyrListPtrVyrFace FindInvariantFaces(const VyrBody& body, const VyrListPtrVyrFace& adjacent,
                                      const VyrMathTransformation& transfo) {
@@ -69,8 +75,7 @@ VyrListPtrVyrFace FindInvariantFaces(const VyrBody& body, const VyrListPtrVyrFac
     first += size;
     if (!std::ranges::all_of(group, IsCanonical)) continue;
     for (VyrFace* const face : group) {
-      const VyrSurface& surface = *face->GetSurface();
-      if (surface.IsInvariant(transfo) && KeepsSide(surface, transfo)) invariant.Append(face);
+      if (SlidesOnItsSurface(face, transfo)) invariant.Append(face);
     }
   }
   return invariant;
@@ -143,6 +148,30 @@ struct StayingNeighbours {
   }
 };
 
+// Moved faces that only slide on their surfaces, and whose borders neighbours hold or run along the way: they look the
+// same when they stay.
+VyrListPtrVyrFace FindIdleFaces(const VyrFlexiblePass& pass, const VyrFlexiblePass::FaceSet& set) {
+  const auto runsAlong = [&](const VyrEdge* edge) {
+    const VyrEdgeCurve& curve = *edge->GetCurve();
+    for (int i = 1; i <= curve.GetNbCurves(); ++i) {
+      if (!curve.GetCurve(i)->IsInvariant(set.transfo)) return false;
+    }
+    return true;
+  };
+  VyrListPtrVyrFace idle;
+  for (VyrFace* const face : set.faces) {
+    if (!IsCanonical(face) || !SlidesOnItsSurface(face, set.transfo)) continue;
+    VyrListPtrVyrEdge loop;
+    GetPseudoLoop(face, loop, nullptr, nullptr, nullptr);
+    const bool isHeld = std::ranges::all_of(loop, [&](VyrEdge* edge) {
+      const VyrFace* const beside = GetAdjFace(edge, face, pass.body, nullptr);
+      return beside ? !beside->GetSurface()->IsSameSurface(face->GetSurface()) : runsAlong(edge);
+    });
+    if (isHeld) idle.Append(face);
+  }
+  return idle.Size() < set.faces.Size() ? idle : VyrListPtrVyrFace();
+}
+
 // Where several sets move, a neighbour cannot go with all of them. A smooth border between canonical surfaces is then
 // told to stay one, after a first try without.
 void KeepSmoothBordersOfSets(VyrFlexiblePass& pass) {
@@ -176,6 +205,13 @@ void ExtendFaceSetToInvariantFaces(VyrFlexiblePass& pass) {
     return;
   }
   VyrFlexiblePass::FaceSet& set = pass.faceSets.front();
+  // After a first try with them the second one goes as if they had not been given.
+  const VyrListPtrVyrFace idle = FindIdleFaces(pass, set);
+  if (pass.invarFacesMode == 1) pass.invariantCandidates = idle;
+  if (pass.invarFacesMode == 2 && idle.Size()) {
+    set.faces.Remove(idle);
+    pass.invarFacesMode = 1;
+  }
   VyrListPtrVyrFace moved = set.faces;
   if (!std::ranges::all_of(moved, IsCanonical)) return;
   VyrListPtrVyrEdge internal, border, freeEdges;
@@ -194,7 +230,7 @@ void ExtendFaceSetToInvariantFaces(VyrFlexiblePass& pass) {
   }
   // Half-turns are tried without them first.
   if (pass.IsHalfTurn(set.transfo)) {
-    if (pass.invarFacesMode == 1) pass.invariantCandidates = invariant;
+    if (pass.invarFacesMode == 1) pass.invariantCandidates.Append(invariant);
     return;
   }
 
@@ -219,6 +255,6 @@ void ExtendFaceSetToInvariantFaces(VyrFlexiblePass& pass) {
   pass.addedFaces = found;
   set.faces.Append(found);
   if (pass.invarFacesMode != 1) return;
-  pass.invariantCandidates = invariant;
+  pass.invariantCandidates.Append(invariant);
   pass.invariantCandidates.Remove(found);
 }

@@ -494,6 +494,16 @@ TEST_F(FlexiblePlusTest, MovesRoundEndsApart) {
   VyrBody* const result = Keep(flexible->GetResult());
   EXPECT_EQ(FindFaults(result), "");
   EXPECT_NEAR(MeasureVolume(result), 8 * (13 * 6 + 9 * VyrPI), 1e-3);
+  // A lid or a side that is moved with an end only slides on its plane.
+  for (const VyrMathPoint& beside : {VyrMathPoint(0, 0, 8), VyrMathPoint(0, -3, 4)}) {
+    VyrListPtrVyrFace faces{right[1], CellAt<VyrFace>(slab, beside)};
+    const auto together = MakeOperator(slab);
+    together->SetFacesTransfo(faces, Shift({2, 0, 0}));
+    ASSERT_EQ(together->Run(), 0);
+    VyrBody* const longer = Keep(together->GetResult());
+    EXPECT_EQ(FindFaults(longer), "");
+    EXPECT_NEAR(MeasureVolume(longer), 8 * (12 * 6 + 9 * VyrPI), 1e-3);
+  }
 }
 
 // A round foot that runs out into a plate goes elsewhere with a turn of any angle.
