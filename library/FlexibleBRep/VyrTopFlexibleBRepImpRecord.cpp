@@ -360,7 +360,9 @@ void DumpBorderPoints(VyrKroOutput& out, const std::vector<VyrTopHealBorderPoint
   for (const VyrTopHealBorderPoint& given : points) {
     out << "\n- MathPoint associe au vertex : " << GetTagOf(given.vertex) << "  =  " << given.point.GetX() << " "
         << given.point.GetY() << " " << given.point.GetZ()
-        << (given.level == 1 ? "      (Mandatory)" : "      (Optional)");
+        << (given.level == 1   ? "      (Mandatory)"
+            : given.level == 0 ? "      (Optional)"
+                               : "      UNKNOWN             UNKNOWN");
     if (++count % 5 == 0) out << "\n       -  -  -  -  -  -  -  - ";
   }
   out << "\n";

@@ -5,6 +5,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrEntryPoint.h"
 #include "VyrFace.h"
+#include "VyrKroOutput.h"
 #include "VyrLibraryName.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrQuillonLightFactory.h"
@@ -261,6 +262,9 @@ VyrKroOperator* LoadFlexiblePlus(VyrKroStream& stream, short, short) {
   record.Expect(options.nbVertexFolds >= 0 && record.GetInputs().Size() == 1 &&
                 record.GetConsulted().Size() == nbObjects);
   if (!record.IsSound()) return record.GiveUp();
+  if (options.nbFaces + options.nbEdges + options.nbVertices + options.nbPoints == 0 && options.levelCRT < 0) {
+    VyrKroOutput::GetOut() << "\n\n\nPAS D ENTREE: PAS NORMAL!!!\n\n\n";
+  }
   std::unique_ptr<VyrTopFlexiblePlus> flexible(
       VyrCreateFlexiblePlusOperator(record.GetFactory(), record.GetTopData(), body));
   VyrTopFlexiblePlusImp& implementation = *flexible->GetImplementation();
