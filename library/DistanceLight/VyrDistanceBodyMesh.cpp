@@ -10,7 +10,6 @@
 #include "VyrDomain.h"
 #include "VyrDomainsOf.h"
 #include "VyrGeoFactory.h"
-#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKronull.h"
@@ -72,14 +71,9 @@ VyrDistanceBodyPolygonMesh::~VyrDistanceBodyPolygonMesh() {
 void VyrDistanceBodyPolygonMesh::Tessellate() {
   if (VyrIsMissing({factory_, body_})) return;
   const double size = GetSize(*body_);
-  if (VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_DistanceBodyBody_PerfoReg)) {
-    constexpr double kLarge = 1000.0;  // beyond it the steps grow more slowly than the body
-    step_ = size <= kLarge ? size / 25 : (size - kLarge) / 50 + 40;
-    sag_ = size <= kLarge ? size : 25 * step_;
-  } else {
-    sag_ = std::min(1000.0, size);
-    step_ = sag_ / 25;
-  }
+  constexpr double kLarge = 1000.0;  // beyond it the steps grow more slowly than the body
+  step_ = size <= kLarge ? size / 25 : (size - kLarge) / 50 + 40;
+  sag_ = size <= kLarge ? size : 25 * step_;
   step_ = std::max(step_, factory_->GetResolution());
   sag_ = std::max(sag_, factory_->GetResolution());
   if (polygon_) factory_->Remove(polygon_);

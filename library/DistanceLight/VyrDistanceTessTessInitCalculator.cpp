@@ -86,9 +86,6 @@ double VyrDistanceTessTessInitCalculator::GetAngleTolerance() const {
 }
 
 double VyrDistanceTessTessInitCalculator::InitReportTol() const {
-  if (!VyrIsAtLevel(configuration_, VyrKroVersionLevel_DistanceBodyBody_CorrectedInitTol)) {
-    return sparse_->GetSag() + dense_->GetStep() / 2;
-  }
   return sparse_->GetSag() + dense_->GetStep() * VyrINVSQRT2 + tolerance_.GetResolution();
 }
 
@@ -252,11 +249,6 @@ bool VyrDistanceTessTessInitCalculator::IsPossibleSolutionSkip(Element& a, Eleme
                                                                VyrSoftwareConfiguration* configuration) {
   using Place = VyrDistanceCellTess::PointOnCellTess;
   const VyrMathVector fromA = a.places[1].point - a.places[0].point, fromB = b.places[1].point - b.places[0].point;
-  if (!VyrIsAtLevel(configuration, VyrKroVersionLevel_DistanceBodyBody_SolutionSkipImproved) &&
-      !VyrIsBetweenLevels(configuration, VyrKroVersionLevel_KroR20SP4HF2, VyrKroVersionLevel_KroR20SP4HF10)) {
-    return Place::IsSignChanging(a.places[0], b.places[0], fromA, fromB) &&
-           Place::IsSignChanging(a.places[1], b.places[1], fromA, fromB);
-  }
   if (DoCompareTangents(configuration) && a.places[0].kind == Place::OnEdge &&
       Place::IsSignChanging(a.places[0], b.places[0], fromA, fromB)) {
     return true;
