@@ -3,6 +3,7 @@
 #include "SketchTrace.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCX_NKro.h"
 #include "VyrCleanUp.h"
 #include "VyrDynMassProperties1DOnEdgeKro.h"
 #include "VyrEdge.h"
@@ -99,6 +100,12 @@ int VyrSketchResultIteratorCx2::GetPointDirResult(std::vector<VyrGeodesicContinu
   for (const std::unique_ptr<VyrSketchResultCx2>& node : nodes_) {
     length += std::unique_ptr<VyrDynMassProperties1DOnEdge>(CreateMassProperties1DOnEdge(&data, node->GetEdge()))
                   ->GetLength();
+  }
+  if (VyrCX_NKro* const saver = VyrCX_NKro::GetDebug("PointDir_DebugTraces")) {
+    VyrListPtrVyrGeometry edges;
+    for (const std::unique_ptr<VyrSketchResultCx2>& node : nodes_) edges.Append(node->GetEdge());
+    saver->Save(edges, "SketchResult_PointDirResult");
+    PutDebugColors();
   }
   return nodes_.empty() ? 0 : nodes_.back()->GetEndData(ends, endsInside);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <string>
 
 #include "DistanceTraces.h"
 #include "SolutionPointOnEdge.h"
@@ -194,6 +195,10 @@ int VyrDistanceMinKernel::RefineInits(const Input (&inputs)[2], VyrDistanceInitL
   inits.GetEvaluators(evaluators[0], evaluators[1]);
   VyrTopData topData(configuration_.get());
   int status = S_FALSE, failure = S_FALSE;
+  constexpr const char* kKinds[] = {"Vertex", "Edge", "Face"};
+  const std::string name = std::string("ExactDistance ") + kKinds[inputs[0].cell->GetDimension()] + "-" +
+                           kKinds[inputs[1].cell->GetDimension()];
+  TraceKernel(name, " NbInits() = ", inits.Size());
   for (int i = 0; i < inits.Size() && nearest.distance > factory_->GetResolution(); ++i) {
     VyrTopoParam* params[2] = {};
     if (!inits.GetInit(i, params[0], params[1], nearest.distance * nearest.distance)) continue;
@@ -202,6 +207,7 @@ int VyrDistanceMinKernel::RefineInits(const Input (&inputs)[2], VyrDistanceInitL
                                                 params[0], params[1]);
       refinement.Run();
       const double distance = refinement.GetResult(params[0], params[1]);
+      TraceKernel(name, " Converged to Distance = ", distance);
       if (distance >= nearest.distance || !params[0] || !params[1]) continue;
       const Nearest found{distance,
                           {GetPlaceOn(inputs[0].cell, *evaluators[0]->GetParamData(params[0])),
@@ -209,6 +215,7 @@ int VyrDistanceMinKernel::RefineInits(const Input (&inputs)[2], VyrDistanceInitL
       if (!IsOnCell(inputs[0].cell, found.places[0]) || !IsOnCell(inputs[1].cell, found.places[1])) continue;
       nearest = found;
       status = S_OK;
+      TraceKernel("BestSoFar Distance = ", distance);
     } catch (const VyrError&) {
       // What other starts lead to still counts.
       failure = E_FAIL;
