@@ -8,6 +8,8 @@ inline constexpr const char* kWideGap =
     "surfaces that meet in a vertex of a changed face lie too far apart there: heal the body first";
 inline constexpr const char* kOneSurface =
     "neighbours get new surfaces of one shape: give both of them the same surface";
+inline constexpr const char* kNoLimits =
+    "a new surface beside an edge along which faces touch needs limits: give them with the surface";
 inline constexpr const char* kPartOfOneSurface =
     "faces that share a surface keep the edges between them only as halves of a whole turn: give the edge a curve";
 inline constexpr const char* kRoundPoles =

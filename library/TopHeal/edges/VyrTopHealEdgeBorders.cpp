@@ -322,6 +322,8 @@ void VyrTopHealEdge::ComputeCanonicalCircleCurve(VyrSurface* surfaceA, VyrSurfac
   healed_.pcurves[1] = swap ? onB : pcurveOnA;
   healed_.orientation = 0;
   healed_.relativeOrientation = 0;
+  // They were places on the crossing.
+  healed_.params[0] = healed_.params[1] = VyrCrvParam();
   if (healed_.curve) return;
   ResetHealedGeometry();
   ThrowBadTopology();

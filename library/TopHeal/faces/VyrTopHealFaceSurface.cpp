@@ -199,7 +199,7 @@ void VyrTopHealFace::GenInputDomain() {
   if (!domain_) {
     const bool hasOtherSurface = hasCanonicalSurface_ || equivalentSurfaceSource_;
     if (isoParametricLevel_ == 2 || (hasOtherSurface && isoParametricLevel_ != 1)) {
-      ThrowInvalidInput(equivalentSurfaceSource_ ? kOneSurface : nullptr);
+      ThrowInvalidInput(equivalentSurfaceSource_ ? kOneSurface : kNoLimits);
     }
     if (isoParametricLevel_ != 1 || !IsCanonical()) return;
     GetFace()->GetParamLimits(domain_.emplace());

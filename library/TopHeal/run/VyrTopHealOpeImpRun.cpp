@@ -337,7 +337,13 @@ void VyrTopHealOpeImp::ComputeTangentCurves() {
   canonicalXMgr_ = std::make_unique<VyrTopHealCanonicalXMgr>();
   std::vector<VyrTopHealEdge*> edges;
   for (int i = 1; i <= count; ++i) edges.push_back(container_->GetFixedTangentEdge(i));
-  for (VyrTopHealEdge* const edge : edges) canonicalXMgr_->AddEdge(edge);
+  for (VyrTopHealEdge* const edge : edges) {
+    canonicalXMgr_->AddEdge(edge);
+    // A part of a round surface cannot be turned about its axis.
+    for (VyrTopHealFace* const face : {edge->GetFaceAt(1), edge->GetFaceAt(2)}) {
+      if (!face->IsNotOfKind1()) face->SetSurfaceFixed();
+    }
+  }
   canonicalXMgr_->Close();
   // The most shared surfaces first.
   std::vector<std::pair<unsigned int, VyrTopHealEdge*>> ordered;

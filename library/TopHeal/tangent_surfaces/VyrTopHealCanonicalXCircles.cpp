@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "EdgeHealingTools.h"
 #include "VyrCrvLimits.h"
 #include "VyrCylinder.h"
 #include "VyrEdgeCurve.h"
@@ -112,30 +113,53 @@ void VyrTopHealCanonicalX::RunRoundTorus(Side& roundSide, Side& torusSide) {
   roundSide.surface->Rebind(contact);
   const Params turn = GetTurn(roundSide, contact, VyrIsoV);
   roundSide.pcurve = CreatePLine(roundSide, turn);
-  TakeTorusCircle(torusSide, VyrIsoV, roundSide.surface->EvalPoint(turn[0]),
-                  EvalDerivative(roundSide.surface, turn[0], VyrIsoV));
+  TakeTorusCircle(torusSide, VyrIsoV, roundSide, turn);
 }
 
-// The torus's circle of constant U or V that begins at a point, beside another one that sets out in that direction.
-void VyrTopHealCanonicalX::TakeTorusCircle(Side& side, VyrIsoParameter kind, const VyrMathPoint& start,
-                                           const VyrMathVector& onwards) {
+// The torus's circle of constant U or V beside that of a round surface. It begins where that one does.
+void VyrTopHealCanonicalX::TakeTorusCircle(Side& side, VyrIsoParameter kind, const Side& roundSide, const Params& arc) {
+  const VyrMathPoint start = roundSide.surface->EvalPoint(arc[0]), end = roundSide.surface->EvalPoint(arc[1]);
+  const VyrMathVector onwards = EvalDerivative(roundSide.surface, arc[0], VyrIsoV);
+  const bool isWhole = start.DistanceTo(end) <= resolution_;
   VyrSurParam at;
-  Locate(side, start, at);
-  const auto isAtStart = [&] {
-    const Params turn = GetTurn(side, at, kind);
-    return side.surface->EvalPoint(turn[0]).DistanceTo(start) <= resolution_;
+  const auto findStart = [&] {
+    Locate(side, start, at);
+    MoveToSideOfFace(side, kind, at);
+    return side.surface->EvalPoint(GetTurn(side, at, kind)[0]).DistanceTo(start) <= resolution_;
   };
-  if (side.isMobile && isAtStart()) {
+  bool isAtStart = findStart();
+  // Elsewhere a seam might run through the face.
+  if (side.isMobile && side.isOnSeam && isAtStart) {
     side.face->SetSurfaceFixed();
   } else if (side.isMobile) {
     TurnSurface(side, start);
-    Locate(side, start, at);
+    isAtStart = findStart();
   }
-  Require(isAtStart());
-  MoveToSideOfFace(side, kind, at);
-  const Params turn = GetTurn(side, at, kind);
-  side.pcurve = CreatePLine(side, turn);
-  TieCurves(EvalDerivative(side.surface, turn[0], kind) * onwards > 0 ? 1 : -1);
+  const short sense = EvalDerivative(side.surface, at, kind) * onwards > 0 ? 1 : -1;
+  Require(isAtStart || !isWhole);
+  side.pcurve = CreatePLine(side, isWhole ? GetTurn(side, at, kind) : GetPartOfTurn(side, at, kind, end, sense));
+  TieCurves(isWhole ? sense : 1);
+}
+
+VyrTopHealCanonicalX::Params VyrTopHealCanonicalX::GetPartOfTurn(const Side& side, const VyrSurParam& start,
+                                                                 VyrIsoParameter kind, const VyrMathPoint& end,
+                                                                 short sense) const {
+  const VyrIsoParameter along = kind == VyrIsoU ? VyrIsoV : VyrIsoU;
+  const Params turn = GetTurn(side, start, kind);
+  const double low = GetCoordinate(turn[0], along), high = GetCoordinate(turn[1], along);
+  const double period = side.surface->GetPeriod(along);
+  VyrSurParam at;
+  Locate(side, end, at);
+  double from = GetCoordinate(start, along), to = GetCoordinate(at, along);
+  // A place on the seam has a value at either end.
+  if ((to - from) * sense < 0) to += sense * period;
+  const double back = std::max(from, to) > high + resolution_  ? -period
+                      : std::min(from, to) < low - resolution_ ? period
+                                                               : 0;
+  from += back, to += back;
+  Require(std::min(from, to) >= low - resolution_ && std::max(from, to) <= high + resolution_);
+  if (along == VyrIsoU) return {VyrSurParam(from, start.GetV(), side.surface), {to, start.GetV(), side.surface}};
+  return {VyrSurParam(start.GetU(), from, side.surface), {start.GetU(), to, side.surface}};
 }
 
 void VyrTopHealCanonicalX::RunCylinderTorus(Side& cylinderSide, Side& torusSide) {
@@ -156,7 +180,7 @@ void VyrTopHealCanonicalX::RunCylinderTorus(Side& cylinderSide, Side& torusSide)
   const VyrMathPoint start = cylinderSide.surface->EvalPoint(turn[0]);
   if (!torusSide.isMobile) return TakeElbowArc(cylinderSide, torusSide, turn, start);
   cylinderSide.pcurve = CreatePLine(cylinderSide, turn);
-  TakeTorusCircle(torusSide, VyrIsoU, start, EvalDerivative(cylinderSide.surface, turn[0], VyrIsoV));
+  TakeTorusCircle(torusSide, VyrIsoU, cylinderSide, turn);
 }
 
 // Both surfaces are settled: the arc runs between the lines of the edges beside it.

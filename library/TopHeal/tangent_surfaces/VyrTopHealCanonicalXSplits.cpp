@@ -133,12 +133,16 @@ void VyrTopHealCanonicalX::RunTorusTorus() {
 
   const VyrEdgeCurve* const curve = ruling->GetHealedCurve() ? ruling->GetHealedCurve() : ruling->GetEdgeCurve();
   const VyrSurface& torus = *sides_[0].surface;
+  // A line on a cone may begin in its apex, on the axis.
+  VyrCrvParam middle;
+  middle.SetParam(0.5, curve->GetLimits());
   VyrSurParam at;
-  const int found = torus.GetBasicSurface()->GetParam(curve->EvalPoint(curve->GetLimits().GetLow()), at);
+  const int found = torus.GetBasicSurface()->GetParam(curve->EvalPoint(middle), at);
   Require(found == 1 || found == 2);
   for (VyrSurParam& param : line) param = VyrSurParam(at.GetU(), param.GetV(), &torus);
   const VyrSurLimits limits = torus.GetLimits();
   const bool isOnSeam = std::min(std::abs(at.GetU() - limits.GetLow().GetU()),
                                  std::abs(at.GetU() - limits.GetHigh().GetU())) <= resolution_;
-  TakeSharedLine(line, VyrIsoU, isOnSeam, edge_->GetMiddleTangent());
+  // The edge may have gone round with the seam.
+  TakeSharedLine(line, VyrIsoU, isOnSeam, torus.EvalPoint(line[1]) - torus.EvalPoint(line[0]));
 }

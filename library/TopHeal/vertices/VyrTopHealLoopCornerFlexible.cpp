@@ -26,6 +26,7 @@ void VyrTopHealLoopCorner::FinishFlexible() {
              (sides_[0].edge->IsFreeBorder() || sides_[1].edge->IsFreeBorder())) {
     for (Side& side : sides_) SnapParamToCurveEnd(side);
   }
+  for (Side& side : sides_) SnapParamByTurn(side);
   for (const Side& side : sides_) {
     if (!PassesCurveEnd(side)) continue;
     VyrGetHealContainer(this)->AddEdgeIndexToFirstList(side.edge);
@@ -75,6 +76,19 @@ void VyrTopHealLoopCorner::SnapParamsToSameSide() {
     const auto getDistance = [&](const VyrCrvParam& at) { return side.pcurve->EvalSurParam(at).DistanceTo(place); };
     if (getDistance(other) < getDistance(side.param)) side.param = other;
   }
+}
+
+// A circle along which faces touch may start and end in the vertex: the edge still turns the way it did.
+void VyrTopHealLoopCorner::SnapParamByTurn(Side& side) {
+  int end = 0;
+  const bool isOpen = side.edge->GetStartVertex() != side.edge->GetEndVertex();
+  if (!side.edge->IsCanonicalTangent() || !isOpen || !side.inputPCurve || !side.pcurve->IsClosed()) return;
+  if (!VyrTopHealDistanceToCurveLimits(side.param, side.pcurve, run_.resolution, end)) return;
+  const VyrMathVector before =
+      side.edge->GetTangentAtVertex(healVertex_) ^ side.inputPCurve->EvalSecondDerivative(GetInputEnd(side));
+  const VyrMathVector now =
+      side.pcurve->EvalFirstDerivative(side.param) ^ side.pcurve->EvalSecondDerivative(side.param);
+  VyrTopHealGetCurveExtremityParam(side.pcurve, before * now > 0 ? 2 : 1, side.param);
 }
 
 bool VyrTopHealLoopCorner::PassesCurveEnd(const Side& side) {
