@@ -155,6 +155,8 @@ TEST_F(Junctions, ACircleMeetsBodiesAtItsLimits) {
   factory_->Remove(limits[1]);  // no longer an input
   EXPECT_EQ(circle->CheckInputs(), VyrTopCircleEndIsNotAtRadius);
   EXPECT_EQ(circle->Run(), VyrTopCircleRefused);
+  circle->SetStartingPoint(nullptr);
+  EXPECT_THROW(circle->Run(), VyrTopOpInError) << "an end needs a start";
 }
 
 // About a point beside a fold: an arc on the floor and half a circle up the wall, however the fold lies in the floor.

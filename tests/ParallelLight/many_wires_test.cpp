@@ -130,6 +130,29 @@ TEST_F(SheetParallel, GoesOnToTheBorder) {
   }
 }
 
+// The parallel falls into two lines beside the hole. The switch is read once for the process, so new ones run this.
+TEST_F(SheetParallel, GoesOnInTwoLinesUnlessThatIsSwitchedOff) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto countLines = [this](const char* value) {
+    setenv("ParallelExtrapol", value, 1);
+    int count = 0;
+    try {
+      const VyrBody* const lines = Offset(
+          MakeBodyOf({{{2, 7, 0}, {18, 7, 0}}}),
+          [](VyrTopParallelFreeze& op) {
+            op.SetExtrapolationMode(1);
+            op.SetExtrapolationDirection(2);
+          },
+          Keep(MakeHoledSheet(*factory_, 20, 20, 2)));
+      count = lines->GetNbDomains();
+    } catch (const VyrTopOpInError&) {
+    }
+    std::_Exit(count);
+  };
+  EXPECT_EXIT(countLines("0"), testing::ExitedWithCode(2), "");
+  EXPECT_EXIT(countLines("2"), testing::ExitedWithCode(0), "");
+}
+
 // Wherever the host stops them, by its answer or an error of its own, nothing of them is left.
 TEST_F(SheetParallel, CanBeStoppedAtAnyStep) {
   VyrBody* const box = Keep(MakeFreeShells(Keep(MakeBox(*factory_, {0, 0, 0}, 30, 30, 30))));
@@ -142,4 +165,19 @@ TEST_F(SheetParallel, CanBeStoppedAtAnyStep) {
   EXPECT_GT(RunWithStops(factory_,
                          [&] { return std::unique_ptr<VyrKroOperator>(CreateNONL1Parallel(corners.get(), wires)); }),
             10);
+}
+
+// The second wire lies above the sheet.
+TEST_F(SheetParallel, TellsNothingWhenItFails) {
+  VyrBody* const wires = MakeBodyOf({{{1, 1, 0}, {11, 1, 0}}, {{1, 9, 5}, {11, 9, 5}}});
+  const double places[2] = {0, 1}, values[2] = {3, 3};
+  VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
+  const std::unique_ptr<VyrDistanceTool> distance(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, law));
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  VyrTopData data(level_, journal.get());
+  const std::unique_ptr<VyrExtrapolParallelTool> corners(
+      CreateExtrapolParallelTool(factory_, &data, distance.get(), sheet_, VyrExtrapolCorner));
+  const std::unique_ptr<VyrTopParallel> op(CreateNONL1Parallel(corners.get(), wires));
+  EXPECT_THROW(op->Run(), VyrTopOpInError);
+  EXPECT_FALSE(journal->HasItems());
 }

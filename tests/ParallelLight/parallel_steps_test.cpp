@@ -555,4 +555,26 @@ TEST_F(ParallelSteps, DumpTheirInputs) {
     EXPECT_NE(text.str().find(line + "\n"), std::string::npos) << line << " in " << text.str();
 }
 
+// On a plane the distance in space does for the one along the shell. At first it was not smoothed.
+TEST_F(ParallelSteps, AreSmoothedOnAPlaneAsTheModelIsUsedTo) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{2, 5, 0}, {8, 5, 0}}));
+  const double places[2] = {0, 1}, values[2] = {3, 3};
+  VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
+  const std::unique_ptr<VyrDistanceTool> tool(MakeTopGeodesicDistanceTool(factory_, &data_, 1, law));
+  VyrTopDistanceTool::CastToTopDistanceTool(tool.get())->SetNewSmoothing(2);
+  for (const auto& [level, kind, smoothing] : {std::tuple(8000, "Geodesic", "SmoothingMode : G2"),
+                                               {8010, "Euclidian", "No Smoothing"},
+                                               {8020, "Euclidian", "SmoothingMode : G2"}}) {
+    SCOPED_TRACE(level);
+    level_->SetLevel(static_cast<short>(level));
+    VyrTopParallelCx2 op(factory_, &data_, guide, sheet, tool.get());
+    std::ostringstream text;
+    VyrKroOutput out(text);
+    op.Dump(out);
+    EXPECT_NE(text.str().find(std::string("- Distance Type : ") + kind), std::string::npos) << text.str();
+    EXPECT_NE(text.str().find(smoothing), std::string::npos) << text.str();
+  }
+}
+
 }  // namespace

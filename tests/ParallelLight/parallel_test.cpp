@@ -403,6 +403,24 @@ TEST_F(Parallel, GoesOnBehindAHole) {
   EXPECT_NEAR(MeasureLength(result), 25, 1e-6);
 }
 
+// Right along the edges of a grid, where some pieces have no length. A new process runs this, since others must not see
+// the development stage.
+TEST_F(Parallel, PassesTheChecksOfRibs) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto run = [&] {
+    setenv("VyrDevelopmentStage", "TRUE", 1);
+    setenv("TopRibCheckOption", "1", 1);
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+    plane->SetLimits({{0, 0, plane}, {30, 30, plane}});
+    VyrBody* const grid = Keep(MakeSurfaceBody(*factory_, plane, 3, 3));
+    const std::unique_ptr<VyrTopParallel> op =
+        Make(Keep(MakePolyline(*factory_, {{5, 12, 0}, {25, 12, 0}})), grid, 8, 1);
+    op->Run();
+    std::_Exit(std::abs(MeasureLength(op->GetResult()) - 20) < 1e-3 ? 0 : 1);
+  };
+  EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+}
+
 // What the caller takes is his; the rest leaves the factory with the next run or the operator.
 TEST_F(Parallel, RunsAgain) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
@@ -485,16 +503,19 @@ TEST_F(Parallel, OfPolyhedralWires) {
 TEST_F(Parallel, RunsTheSameFromItsRecord) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
   VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 10, 0}, {18, 10, 0}}));
-  const std::unique_ptr<VyrTopParallel> op = Make(line, sheet, 3, -1);
-  op->SetPLineSimplif(1);
-  const auto replayed = ReloadFromRecord<VyrTopParallel>(factory_, [&] { op->Run(); });
-  ASSERT_TRUE(replayed);
-  int simplifies = 0;
-  replayed->GetPLineSimplif(simplifies);
-  EXPECT_EQ(simplifies, 1);
-  EXPECT_EQ(replayed->Run(), 0);
-  VyrBody* const result = Keep(replayed->GetResult());
-  EXPECT_NEAR(CellAt<VyrEdge>(result, {})->GetStartVertex()->GetMathPoint().GetY(), 7, 1e-6);
+  for (const bool isRounded : {false, true}) {
+    SCOPED_TRACE(isRounded);
+    const std::unique_ptr<VyrTopParallel> op = Make(line, sheet, 3, -1, nullptr, isRounded);
+    op->SetPLineSimplif(1);
+    const auto replayed = ReloadFromRecord<VyrTopParallel>(factory_, [&] { op->Run(); });
+    ASSERT_TRUE(replayed);
+    int simplifies = 0;
+    replayed->GetPLineSimplif(simplifies);
+    EXPECT_EQ(simplifies, 1);
+    EXPECT_EQ(replayed->Run(), 0);
+    VyrBody* const result = Keep(replayed->GetResult());
+    EXPECT_NEAR(CellAt<VyrEdge>(result, {})->GetStartVertex()->GetMathPoint().GetY(), 7, 1e-6);
+  }
 }
 
 // Also when the caller wants no journal; one that he gives leads to nothing that has gone.

@@ -7,9 +7,11 @@
 #include "PatchBody.h"
 #include "PrimitiveFactories.h"
 #include "Replays.h"
+#include "SplitFactories.h"
 #include "SurfaceSamples.h"
 #include "VyrCylinder.h"
 #include "VyrDomainsOf.h"
+#include "VyrHybSplit.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrPCircle.h"
@@ -336,6 +338,31 @@ TEST_F(GeodesicParallel, PassesAKeyhole) {
       Offset(Keep(MakePolyline(*factory_, {{80, 25, 0}, {40, 25, 0}})), shell, 40, -1, VyrExtrapolCorner);
   ASSERT_TRUE(result);
   EXPECT_NEAR(MeasureLength(result), 40 - (kRadius + kApart + kOther), 1e-3);
+}
+
+// The sides of the window bend in the half pipe. Ways round them leave the parallel to a ring that ends there as it is:
+// it grows evenly with its distance.
+TEST_F(GeodesicParallel, OfARingThatEndsAtAWindowWithBentSides) {
+  constexpr double kRadius = 40;
+  const VyrMathAxis axis({0, 0, kRadius}, {-1, 0, 0}, {0, 0, 1}, {0, 1, 0});
+  VyrBody* const pipe =
+      Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(axis, kRadius, 0.42, VyrPI - 0.42, 0, 160)));
+  VyrBody* const window =
+      ProjectDown(Keep(MakePolyline(*factory_, {{-1.3, 92.5, 60}, {2.25, 87.25, 60}, {5.8, 92.5, 60}}, true)), pipe);
+  const std::unique_ptr<VyrHybSplit> split(
+      VyrCreateTopSplitShell(factory_, &data_, pipe, window, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  split->Run();
+  VyrBody* const shell = Keep(split->GetResult());
+  VyrBody* const ring = ProjectDown(Keep(MakeArcs(*factory_, VyrMathAxis({7.3, 78.2, 60}), 11.6, 0, Vyr2PI)), shell);
+  double lengths[3];
+  for (const int i : {0, 1, 2}) {
+    VyrBody* const result = Offset(ring, shell, 8 * (i + 1), -1, VyrExtrapolCorner);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    lengths[i] = MeasureLength(result);
+  }
+  EXPECT_NEAR(lengths[2] - lengths[1], lengths[1] - lengths[0], 1e-2);
+  EXPECT_NEAR(lengths[0] - MeasureLength(ring), lengths[1] - lengths[0], 4);  // the window takes a part of the ring
 }
 
 // What lies behind a window that only just reaches the parallel was lost.

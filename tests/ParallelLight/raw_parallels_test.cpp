@@ -56,6 +56,7 @@ TEST_F(RawParallels, KnowTheirSupport) {
     EXPECT_EQ(VyrIsPlanarSupportCase(Keep(one.shell)), one.isPlanar);
     EXPECT_FALSE(VyrHasTolerantInnerEdge(one.shell));
   }
+  EXPECT_FALSE(VyrIsPlanarSupportCase(nullptr));
 }
 
 class RawParallelOf : public RawParallels {

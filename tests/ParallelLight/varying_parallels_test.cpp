@@ -15,6 +15,9 @@
 #include "VyrExtrapolParallelTool.h"
 #include "VyrHybTrim.h"
 #include "VyrInterpolatedLaw.h"
+#include "VyrKroJournalInfo.h"
+#include "VyrKroJournalItem.h"
+#include "VyrKroJournalList.h"
 #include "VyrLawUtilities.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
@@ -33,6 +36,11 @@ protected:
       pieces.Append(Keep(factory_->CreateInterpolatedLaw(2, &places[i], &values[2 * i])));
     return Keep(VyrLawUtilities(factory_).CreateCompositeLaw(pieces));
   }
+  // One law that jumps from 1 to 3.
+  VyrLaw* MakeStep(double at) {
+    const double places[] = {0, at, 1}, values[] = {1, 3, 3};
+    return Keep(VyrLawUtilities(factory_).CreatePiecewiseConstantLaw(3, places, values));
+  }
 };
 
 TEST_F(VaryingParallel, FollowsTheLaw) {
@@ -49,7 +57,9 @@ TEST_F(VaryingParallel, FollowsTheLaw) {
                {"two kinks", MakeLaw({0, 0.125, 0.25, 1}, {1, 2, 2, 2, 2, 5}), std::sqrt(5) + 2 + std::sqrt(153), ""},
                {"a kink at a vertex", MakeLaw({0, 0.625, 1}, {1, 3, 3, 3}), std::sqrt(104) + 6, ""},
                {"a negative distance", MakeLaw({0, 1}, {-3, -3}), 16, ""},
-               {"a jump", MakeLaw({0, 0.25, 1}, {1, 1, 3, 3}), 0, "TopOpInNonC0Law_ERR_5008"}};
+               {"a jump", MakeLaw({0, 0.25, 1}, {1, 1, 3, 3}), 0, "TopOpInNonC0Law_ERR_5008"},
+               {"a step", MakeStep(0.25), 0, "TopOpInNonC0Law_ERR_5008"},
+               {"a step at a vertex", MakeStep(0.625), 0, "TopOpInNonC0Law_ERR_5008"}};
   for (const auto& one : cases) {
     for (VyrBody* const wire : {forward, backward}) {
       for (const short side : {1, -1}) {
@@ -172,6 +182,7 @@ TEST_F(VaryingParallel, HasNoRoundCornerWhereAnAllowedJumpParts) {
     int nbWires;
     double length;
   } cases[] = {{"on a line", line, once, 1, 2, 16},
+               {"of a law of steps", line, MakeStep(0.5), 1, 2, 16},
                {"outside a corner", corner, once, -1, 2, 32},
                {"inside a corner", corner, once, 1, 1, 28},
                {"on a circle", circle, once, 1, 2, VyrPI * (9 + 7)},
@@ -193,4 +204,26 @@ TEST_F(VaryingParallel, HasNoRoundCornerWhereAnAllowedJumpParts) {
       EXPECT_NEAR(MeasureLength(result), one.length, 1e-4);
     }
   }
+}
+
+// The journal has a number with each edge: 3 where it goes on smoothly, one more for each end with a kink.
+TEST_F(VaryingParallel, TellsItsKinks) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-40, -40, 0}, {80, 0, 0}, {0, 80, 0}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {16, 0, 0}}));
+  VyrLaw* const law = MakeLaw({0, 0.15, 0.35, 0.6, 1}, {1, 1.5, 1.5, 1, 1, 1.5, 1.5, 1.2});
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  VyrTopData data(level_, journal.get());
+  const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, law));
+  const std::unique_ptr<VyrExtrapolParallelTool> joints(
+      CreateExtrapolParallelTool(factory_, &data, tool.get(), sheet, VyrExtrapolCorner));
+  const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(joints.get(), line));
+  op->Run();
+  const VyrDomain* const wire = Keep(op->GetResult())->GetDomain(1);
+  std::vector<int> numbers;
+  for (int i = 1; i <= wire->GetNbCells(); ++i) {
+    VyrListPtrVyrKroJournal reports;
+    journal->SearchReportsAbout(wire->GetCell(i), reports);
+    for (VyrKroJournal* const report : reports) numbers.push_back(report->GetItem()->GetAssociatedInfo()->GetNumber());
+  }
+  EXPECT_EQ(numbers, (std::vector<int>{4, 5, 5, 4}));
 }
