@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "CellsTest.h"
+#include "JoinedSheets.h"
 #include "MovedBody.h"
 #include "Replays.h"
 #include "SurfaceSamples.h"
@@ -16,6 +17,8 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroOperator.h"
 #include "VyrKroOutput.h"
+#include "VyrKroReplayContext.h"
+#include "VyrKroStream.h"
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
@@ -23,6 +26,7 @@
 #include "VyrNurbsSurface.h"
 #include "VyrPoint.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrReplay.h"
 #include "VyrSurface.h"
 #include "VyrTorus.h"
 #include "VyrVertexPointsMinDistance.h"
@@ -365,6 +369,20 @@ TEST_F(MinimumDistance, OfVerticesIsThatOfTheirNearestPoints) {
   EXPECT_EQ(isSame, 0);
 }
 
+// One of the two points of the vertex between the sheets lies in the solid.
+TEST_F(MinimumDistance, OfAVertexOverAGapIsThatOfItsNearestPoint) {
+  level_->SetLevel(7000);
+  VyrBody* const sheets = Keep(JoinSheets({Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),
+                                           Keep(MakeSheet(*factory_, {10.06, 0, 0}, {10, 0, 0}, {0, 10, 0}))},
+                                          0.1));
+  for (const double x : {10.03, 0.03}) {
+    VyrBody* const box = Keep(MakeBox(*factory_, {x, -5, -5}, 10, 10, 10));
+    const Distance op = Make<VyrCell>(CellAt<VyrVertex>(sheets, {10, 0, 0}), box->GetDomain(1)->GetCell(1));
+    op->Run();
+    EXPECT_EQ(op->GetDistance(), 0) << x;
+  }
+}
+
 TEST_F(MinimumDistance, IsReplayedFromItsRecord) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   VyrBody* const sphere = Keep(MakeSphere(*factory_, At({40, 5, 5}), 10));
@@ -390,6 +408,36 @@ TEST_F(MinimumDistance, IsReplayedFromItsRecord) {
   replayed->SetDistanceMax(1);
   replayed->Run();
   EXPECT_FALSE(HasOutputOf(factory_, *op, *replayed));
+}
+
+// As far as this version knows them.
+TEST_F(MinimumDistance, ReadsRecordsOfAnotherVersion) {
+  VyrBody* const boxes[] = {Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)),
+                            Keep(MakeBox(*factory_, {14, 0, 0}, 10, 10, 10))};
+  VyrKroStream stream;
+  stream.Write(std::string("VyrQuillonLight"), "Library");
+  stream.Write(std::string("DistanceMinBodyBody"), "Operator");
+  for (const char* const version : {"Major", "Minor"}) stream.WriteShort(1, version);
+  stream.WriteLong(0, "WarningMode");
+  stream.WriteBoolean(false, "Failsafe");
+  VyrTopOperator generic(factory_, &data_);
+  generic.DefineInputAndOutputObjects({}, {boxes[0], boxes[1]});
+  generic.WriteInput(stream);
+  long position = 0;
+  short version = 2;
+  stream.OpenWriteStreamHeader(position, version);
+  stream.WriteShort(version, "iVersion");
+  stream.WriteDouble(-1, "DistanceMax");
+  stream.WriteBoolean(true, "PointComputationMode");
+  stream.WriteLong(1, "MaxNumberOfTests");
+  stream.CloseWriteStreamHeader(position, version);
+  VyrKroReplayContext context(factory_);
+  stream.Rewind(&context);
+  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(stream));
+  auto* const op = dynamic_cast<VyrDistanceMinBodyBody*>(loaded.get());
+  ASSERT_TRUE(op);
+  op->Run();
+  EXPECT_NEAR(op->GetDistance(), 4, 1e-9);
 }
 
 TEST_F(MinimumDistance, IsCheckedAgainstTheNewerEngine) {

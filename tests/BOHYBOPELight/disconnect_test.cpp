@@ -521,6 +521,31 @@ TEST_F(Disconnections, CleanThinFaces) {
   }
 }
 
+// Beside round edges, too: above a cut round a cylinder, wherever that starts, and about a hole, in one edge or two.
+TEST_F(Disconnections, CleanThinRings) {
+  VyrBody* const can = Keep(MakeFreeShells(MakeCylinder(*factory_, kAxis, 4, 6)));
+  VyrBody* const holed = Keep(MakeHoledSheet(*factory_, 10, 10, 2));
+  const struct {
+    VyrBody* body;
+    VyrMathPoint middle;
+    double radius, start;
+    int nbEdges, nbFaces;
+  } cases[] = {{can, {0, 0, 5.995}, 4, 0, 2, 4},
+               {can, {0, 0, 5.995}, 4, 0.3, 2, 4},
+               {holed, {5, 5, 0}, 2.005, 0.3, 1, 2},
+               {holed, {5, 5, 0}, 2.005, 0.3, 2, 2}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(&one - cases);
+    VyrBody* const ring =
+        Keep(MakeArcs(*factory_, VyrMathAxis(one.middle), one.radius, one.start, one.start + 2 * kPi, one.nbEdges));
+    const Front op = Make(one.body, ring);
+    op->SetResultCleaning(1, 0.02);
+    const VyrBody* const result = Run(*op, {one.body, ring});
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbCells(2), one.nbFaces);
+  }
+}
+
 TEST_F(Disconnections, ReplayToAnEqualResult) {
   VyrBody *const sheet = Keep(MakeSquare(*factory_)), *const wire = Keep(Wire({{4, 0, 0}, {4, 10, 0}})(*factory_));
   const Front shells = Make(sheet, wire);

@@ -299,6 +299,20 @@ TEST_F(Projections, HaveTheLengthsOfClosedForms) {
   }
 }
 
+// In the oldest models one shell after the other.
+TEST_F(Projections, OnABodyOfTwoShellsComeToBoth) {
+  VyrBody* const sheets = Keep(kSheet(*factory_));
+  sheets->AddDomain(Keep(MakeSheet(*factory_, {0, 0, -5}, kX * 10, kY * 10))->GetDomain(1));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{2, 2, 3}, {4, 2, 3}}));
+  for (const short level : {short{7000}, VyrNewestKroLevel}) {
+    level_->SetLevel(level);
+    const VyrBody* const images = Project(line, sheets, kDown);
+    ASSERT_TRUE(images);
+    EXPECT_EQ(images->GetNbDomains(), 2);
+    EXPECT_NEAR(MeasureLength(images), 4, 1e-6);
+  }
+}
+
 // Wherever the circle starts, each side of the cylinder has a closed image with a corner at the outline.
 TEST_F(Projections, OfACircleThatTouchesAnOutlineStayOnTheirSides) {
   VyrBody* const cylinder = Keep(kCylinder(*factory_));

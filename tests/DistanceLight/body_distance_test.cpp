@@ -327,6 +327,19 @@ TEST_F(BodyDistance, KeepsToItsOptions) {
   }
 }
 
+// An exact body has nothing within a bound of 0; for triangles that is none.
+TEST_F(BodyDistance, HasNoBoundOfZeroBetweenTriangles) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrBody* const far = Keep(MakeBox(*factory_, {15, 0, 0}, 10, 10, 10));
+  VyrBody* const mesh = Keep(factory_->CreatePolyBody({{15, 0, 0}, {25, 0, 0}, {15, 10, 0}}, {{0, 1, 2}}));
+  for (VyrBody* const other : {far, mesh}) {
+    const std::unique_ptr<Distance> distance(VyrCreateDistanceBodyBodyOp(factory_, &data_, box, other));
+    distance->SetDistanceUpperBound(0);
+    distance->Run();
+    EXPECT_NEAR(distance->GetDistance(), other == mesh ? 5 : factory_->GetInfinite(), 1e-9);
+  }
+}
+
 TEST_F(BodyDistance, PointsAreTheCallersOnceTheyAreTaken) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   VyrBody* const sphere = Keep(MakeSphere(*factory_, At({20, 5, 5}), 3));
