@@ -1,6 +1,7 @@
 // Initial solutions that a rib did not take, until other ribs cover them.
 #include "SmallRib.h"
 #include "TestBodies.h"
+#include "VyrErrors.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
 #include "VyrRibMultiInitManager.h"
@@ -64,4 +65,35 @@ TEST_F(MultipleInits, AreLentToARibUntilTheyGo) {
     EXPECT_EQ(owner->GetNbLastSolNuplets(1), 2);
   }
   EXPECT_EQ(owner->GetNbLastSolNuplets(1), 0);
+}
+
+// The first circle is a rib's by then.
+TEST_F(MultipleInits, StayWhenAFurtherSearchFails) {
+  class FailingRib : public VyrTopRib {
+    void FindInitialNupletLow(RibArgType, const VyrRawCollPV&, const VyrRawCollint&, VyrXParam*, int,
+                              VyrArrayOfNupletsLists&, VyrRawCollint&, VyrRawCollint&) override {
+      throw QuillonInternalError(QuillonFault::BadState);
+    }
+  } other;
+  other.SetMacroTool(macroTool_.get());
+  const VyrArrayOfNupletsLists found(solutions_);
+  const auto owner = GrowFrom(solutions_.GetList(1), 1);
+  VyrListPtrVyrCell faces{CellAt<VyrFace>(macroTool_->GetSupportDomain(1), {0, 13, 1})};
+  EXPECT_THROW(
+      other.FindInitialNuplet({&faces}, {1}, nullptr, 0, solutions_, firsts_, lasts_, 0, VyrTopRib::kCells, nullptr),
+      QuillonInternalError);
+  EXPECT_EQ(owner->GetNuplet(1)->GetDimension(), 1);
+  for (const VyrTopRibNuplet* const nuplet : found.GetList(2)) delete nuplet;
+}
+
+// None was used, and nobody has noted where the initial nuplets stand.
+TEST_F(MultipleInits, GoWithoutTheirPositions) {
+  const auto owner = GrowFrom(solutions_.GetList(1), 1);
+  VyrArrayOfNupletsLists again;
+  again.AppendSize(1);
+  again.AddNextList();
+  again.GetList(1).Append(macroTool_->GetTool()->CloneNuplet(owner->GetNuplet(1)));
+  VyrRibMultiInitManager manager(owner.get(), nullptr, -1, nullptr, nullptr, again);
+  EXPECT_TRUE(manager.CheckAndCleanInits(false, true));
+  for (const VyrTopRibNuplet* const nuplet : solutions_.GetList(2)) delete nuplet;
 }

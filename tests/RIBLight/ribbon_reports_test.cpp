@@ -86,6 +86,16 @@ TEST_F(RibbonReports, AccountForTheBorderOfASewing) {
   EXPECT_TRUE(checker.IsValid());
 }
 
+TEST_F(RibbonReports, LeaveTheNeutralShellOfASolidInItsPlace) {
+  VyrBody *const before = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)), *const after = Keep(MakeBox(
+                                                                               *factory_, {0, 0, 0}, 10, 10, 10));
+  const auto journal = MakeJournal();
+  const auto checker = MakeChecker({before}, after, journal.get());
+  checker->SetNtrlShell(ShellOf(after));
+  checker->IsValid();
+  EXPECT_EQ(after->GetNbDomains(), 1);
+}
+
 TEST_F(RibbonReports, ErrorsOfDraftsNameTheTrouble) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 8, 6));
   const std::unique_ptr<VyrError> located(VyrDraftDefineError(6165, box));
