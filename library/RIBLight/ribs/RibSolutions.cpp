@@ -262,7 +262,9 @@ bool VyrTopRib::MakeAndAddNuplets(int direction, VyrTopRibTool* tool, VyrTopRibS
     branch.angle = GetAngleBetweenSupports(*branch.first, direction);
     const VyrSupContact* const initialContacts = tool->GetInitContact();
     if (!initialContacts) throw QuillonInternalError(QuillonFault::BadState);
-    if (!StartsAt(*branch.first, direction, initialContacts) && startOnly) continue;
+    // Debugging shows where the others start, too.
+    const bool looksAtStart = startOnly || GetTopRibDebug(6);
+    if (looksAtStart && !StartsAt(*branch.first, direction, initialContacts) && startOnly) continue;
     if (!best.list) {
       best = branch;
       continue;
