@@ -340,6 +340,25 @@ TEST_F(BodyDistance, HasNoBoundOfZeroBetweenTriangles) {
   }
 }
 
+// In the oldest models wires take the older engine, which knows no bound. The switch is read once for the process, so a
+// new one runs this.
+TEST_F(BodyDistance, OfWiresInOldModelsMayTakeTheNewerEngine) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto measure = [this](const char* value) {
+    setenv("VyrDevelopmentStage", "TRUE", 1);
+    setenv("HYX_WIREBODYNEWIMPL", value, 1);
+    level_->SetLevel(7000);
+    const std::unique_ptr<Distance> distance(
+        VyrCreateDistanceBodyBodyOp(factory_, &data_, Keep(MakePolyline(*factory_, {{0, 0, 0}, {9, 0, 0}})),
+                                    Keep(MakePolyline(*factory_, {{0, 2, 0}, {9, 2, 0}}))));
+    distance->SetDistanceUpperBound(1);
+    distance->Run();
+    std::_Exit(distance->GetDistance() < 3 ? 0 : 2);
+  };
+  EXPECT_EXIT(measure("0"), testing::ExitedWithCode(0), "");
+  EXPECT_EXIT(measure("1"), testing::ExitedWithCode(2), "");
+}
+
 TEST_F(BodyDistance, PointsAreTheCallersOnceTheyAreTaken) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   VyrBody* const sphere = Keep(MakeSphere(*factory_, At({20, 5, 5}), 3));
