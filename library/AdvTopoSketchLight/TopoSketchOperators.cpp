@@ -187,7 +187,9 @@ private:
       // It begins where it was asked to, if there is room for it.
       if (isLost()) stretch = TracePastCorner(way, face, length, resolution_);
       if (isLost()) stretch = TraceBeside(way, face, length);
-      if (isLost()) stretch = TracePastCorner(way, face, length, length);
+      // The first piece has to begin at the start: from the apex of a cone the next face may be met far down its edge.
+      constexpr double kRoundCorner = 30;  // in resolutions
+      if (isLost()) stretch = TracePastCorner(way, face, length, lastEdge_ ? length : kRoundCorner * resolution_);
     }
     if (isLost()) stretch = TraceFromBorder(way, face, length);
     if (stretch.edges.Size() == 0 && error) error->Raise();
