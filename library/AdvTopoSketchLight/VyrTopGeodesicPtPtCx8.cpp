@@ -231,6 +231,11 @@ VyrBody* VyrTopGeodesicPtPtCx8::Solve(const VyrGeodesicPtPtRun& run, const VyrGe
   distance = best.distance;
   foundDirection_ = best.direction;
   direction_ = best.origin;
+  // A shot may have been given a direction that leans out of the face on which it has left.
+  constexpr double kLean = 1e-3;
+  VyrMathVector own = best.direction;
+  ComputeTangentOfWire(run, GetFirstWire(best.body.Get()), ends[direction_].point, ends[1 - direction_].point, own);
+  if ((own - best.direction).Norm() > kLean) foundDirection_ = own;
   if (crossedGaps_) *crossedGaps_ = best.crossedGaps;
   return best.body.Keep();
 }
@@ -278,7 +283,7 @@ void VyrTopGeodesicPtPtCx8::ShootAlongSection(const VyrGeodesicPtPtRun& run, con
   const auto shootFrom = [&](int origin) {
     shot = {};
     initialPathFound_ = converged_ = true;
-    AlgoGeodesicPtPt(run, ends[origin], ends[1 - origin], shot);
+    AlgoGeodesicPtPt(run, ends[origin], ends[1 - origin], shot, parametersGiven_);
   };
   const auto hasMissed = [&] { return !initialPathFound_ || shot.distance > run.tolerance || !converged_; };
   // The target may have moved since the given line was found.

@@ -2,6 +2,7 @@
 #include "GeodesicFan.h"
 #include "GeodesicInitialPath.h"
 #include "HybridFactories.h"
+#include "NormalInShell.h"
 #include "SaveForDebug.h"
 #include "UnrolledWay.h"
 #include "VyrBody.h"
@@ -369,7 +370,7 @@ std::vector<GeodesicFan::Ray> VyrTopGeodesicPtPtCx8::LookAround(const VyrGeodesi
 }
 
 void VyrTopGeodesicPtPtCx8::AlgoGeodesicPtPt(const VyrGeodesicPtPtRun& run, const VyrGeodesicEnd& origin,
-                                             const VyrGeodesicEnd& target, VyrGeodesicShot& best) {
+                                             const VyrGeodesicEnd& target, VyrGeodesicShot& best, bool isKnownLine) {
   try {
     VyrMathVector normal;
     ComputeNormalOnShell(run, origin.laid, normal);
@@ -393,8 +394,13 @@ void VyrTopGeodesicPtPtCx8::AlgoGeodesicPtPt(const VyrGeodesicPtPtRun& run, cons
     const double chord =
         GetFirstVertex(origin.point)->GetMathPoint().DistanceTo(GetFirstVertex(target.point)->GetMathPoint());
     double length = VyrMathInfinite;  // of the best line up to the target, when it hits
-    const std::vector<VyrPlaceOnFace> starts =
+    std::vector<VyrPlaceOnFace> starts =
         VyrSearchPlacesOnFaces(run.factory, run.topData, VyrCellsOf<VyrFace>(run.shell), GetFirstVertex(origin.point));
+    // It leaves on the face in which its direction lies.
+    const auto getLean = [&](const VyrPlaceOnFace& start) {
+      return std::abs(initialDirection_ * EvalNormalInShell(run.shell, start.face, start.at));
+    };
+    if (isKnownLine) std::ranges::stable_sort(starts, {}, getLean);
     for (const VyrPlaceOnFace& start : starts) {
       std::optional<VyrGeodesicShot> shot = AlgoNewton(run, origin, target, normal, start, initFromOrigin);
       if (!shot) continue;
