@@ -41,10 +41,12 @@ std::optional<double> VyrTopGeodesicPtPtCx8::NewComputeGeodesic(const VyrGeodesi
   SaveForDebug("GeodesicPtPt_PtDirWithNewAlgo", {run.shell, aim.point, line.Get()});
   if (aim.firstTarget) {
     const VyrScratch<VyrBody> hit(run.factory, Intersect(run, aim.firstTarget, line.Get()));
+    SaveForDebug("GeodesicPtPt_IntersectionWithSecondPiece", {run.shell, aim.firstTarget, line.Get(), hit.Get()});
     if (hit.Get() && hit.Get()->GetNbDomains() == 1 && hit.Get()->GetDimension() == 0) return 0.0;
     if (hit.Get()) return {};
   }
   const VyrScratch<VyrBody> common(run.factory, Intersect(run, aim.wire, line.Get()));
+  SaveForDebug("GeodesicPtPt->Intersection_BoundWirePiece", {run.shell, aim.wire, line.Get(), common.Get()});
   if (!common.Get()) return {};
   if (common.Get()->GetNbDomains() == 1) {
     const std::unique_ptr<VyrDistanceMinBodyBody> distance(

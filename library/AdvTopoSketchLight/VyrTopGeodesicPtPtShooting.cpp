@@ -243,6 +243,10 @@ std::optional<VyrGeodesicShot> VyrTopGeodesicPtPtCx8::AlgoNewton(const VyrGeodes
     nearestShot_ = std::min(nearestShot_, shot.distance);
     TraceGeodesic("GeodesicPtPt->Iteration ", ++shots);
     TraceGeodesic("GeodesicPtPt->Distance= ", shot.distance);
+    SaveForDebug(shots == 1   ? "GeodesicPtPt_FirstIteration"
+                 : shots == 2 ? "GeodesicPtPt_Iteration1PtDir"
+                              : "GeodesicPtPt_IterationPtDir",
+                 {run.shell, shot.line ? shot.line->Get() : nullptr, origin.point, target.point});
     return shot;
   };
 

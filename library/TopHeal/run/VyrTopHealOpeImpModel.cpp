@@ -85,6 +85,8 @@ void VyrTopHealOpeImp::ModelInitialization_std() {
     UpdateInputPoecs();
     if (inputs_.tangentEdges.Size() != 0 && inputs_.fixedTangentEdges.Size() == 0) CheckAndReplaceEqvSurfaces();
   }
+  // Who looks for what stops it sees the faces as they were given.
+  if (crt != 0 && debug_.showsVanishingFaces) return;
   if (crt != 0) VyrTopHealRemodelling(*container_, inputs_, modes_, options_.flexibleMode).Run();
 
   CheckSimplifiableCells();

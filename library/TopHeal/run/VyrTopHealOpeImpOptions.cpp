@@ -1,6 +1,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include "SaveForDebug.h"
 #include "VyrBody.h"
 #include "VyrErrors.h"
 #include "VyrFiles.h"
@@ -110,6 +111,7 @@ void VyrTopHealOpeImp::DebugInit() {
     context_->SetAnalyses(true);
     if (shell_) EdgeGapAnalyse(factory_, configuration_, shell_, body_, false);
   }
+  if (debug_.isOn) SaveForDebug("TopHeal", {body_});
   if (container_->GetDumpLevel() >= 10) OpenDebugFile();
 }
 
@@ -171,6 +173,7 @@ void VyrTopHealOpeImp::DumpReducedStats(VyrKroOutput& out) {
 }
 
 void VyrTopHealOpeImp::DbgWrt() {
+  if (debug_.isOn && container_->GetDumpLevel() >= 1) SaveForDebug("TopHeal", {container_->GetResultBodyIfAny()});
   if (container_->GetDumpLevel() != 1) return;
   VyrKroOutput& out = VyrKroOutput::GetOut();
   out << "\n\n---  Correspondance anciennes et nouvelles edges  ---"
