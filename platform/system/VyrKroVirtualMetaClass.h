@@ -25,6 +25,9 @@ using VyrMetaClass = VyrKroVirtualMetaClass;
     static const VyrKroVirtualMetaClass* const record = new VyrKroVirtualMetaClass(#Class, Base::StaticMetaClass()); \
     return record;                                                                                                   \
   }                                                                                                                  \
+  static const VyrKroVirtualMetaClass* Class##_MetaClass() {                                                         \
+    return StaticMetaClass();                                                                                        \
+  }                                                                                                                  \
   const VyrKroVirtualMetaClass* GetMetaClass() const override {                                                      \
     return StaticMetaClass();                                                                                        \
   }
