@@ -125,8 +125,10 @@ private:
   std::optional<EdgeSides> FindSides(VyrEdge& edge, const VyrCrvParam& from, const VyrCrvParam& to, int way,
                                      const VyrMathVector& ahead, double length) const;
   bool IsAsGoodAsStraight(const VyrEdge& edge, const VyrCrvParam& from, const VyrCrvParam& to, double length) const;
+  std::optional<VyrCrvParam> FindInflection(const VyrEdge& edge, const VyrCrvParam& from, const VyrCrvParam& to,
+                                            int way) const;
   double MeasureTurn(const VyrEdge& edge, const ShellRays::Use& use, const VyrCrvParam& from, const VyrCrvParam& to,
-                     int way) const;
+                     int way, double part = 0.1) const;
   bool GoBeyond(const VyrEdge* edge, VyrVertex* end, const VyrMathVector& ahead, double before, double whole);
   std::optional<VyrCrvParam> FindTouch(const Parting& parting) const;
 

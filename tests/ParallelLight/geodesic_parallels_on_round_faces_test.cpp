@@ -6,8 +6,12 @@
 #include "VyrCone.h"
 #include "VyrCylinder.h"
 #include "VyrHybSplit.h"
+#include "VyrMathConstants.h"
 #include "VyrPLine.h"
+#include "VyrPlane.h"
+#include "VyrPrismBasic.h"
 #include "VyrSphere.h"
+#include "VyrTopProjection.h"
 
 namespace {
 
@@ -37,7 +41,7 @@ TEST_F(GeodesicParallel, OfAThickWireOnARoof) {
 // The parallel of the first edge lies beyond the border, and that of the second one too near to the first.
 TEST_F(GeodesicParallel, LeavesNothingBesideABorder) {
   VyrBody* const roof = Keep(MakeRoof(*factory_));
-  VyrBody* const angle = LayDown(Keep(MakePolyline(*factory_, {{25, 22, 0}, {25, 12, 0}, {35, 8, 0}})), roof, 2);
+  VyrBody* const angle = LayDown(Keep(MakePolyline(*factory_, {{25, 22, 0}, {25, 12, 0}, {35, 8, 117.657}})), roof, 2);
   EXPECT_FALSE(Offset(angle, roof, 17, 1));
 }
 
@@ -241,6 +245,59 @@ TEST_F(GeodesicParallel, CrossesTheSeamOfAFace) {
       const double turn = end < 10 ? side * 2 * std::atan2(kRise, 5) : 0;
       EXPECT_NEAR(MeasureLength(result), 2 * std::hypot(5, kRise) + 4 * std::tan(turn / 2), 1e-3);
     }
+  }
+}
+
+// A ring drawn from above onto a half pipe ends at a window or at the foot of a boss. The foot bends away from strings
+// along it and then, up the wall, towards them: behind it nearly all of the line was lost, and behind the window what
+// leads round that.
+TEST_F(GeodesicParallel, OfRingsThatEndAtObstaclesOnAPipe) {
+  constexpr double kRadius = 25.6;
+  const auto makeWindow = [&](double shift) {
+    VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane({0, 0, -10}));
+    PatchBody patch(*factory_);
+    patch.AddFace(floor,
+                  {patch.MakePolygon(floor, {{24.3 + shift, 82.5}, {27.85 + shift, 77.25}, {31.4 + shift, 82.5}})});
+    VyrPrismBasic prism(factory_, &data_, Keep(patch.MakeShell()), {0, 0, 1}, 0, 60);
+    prism.SetSurfacicResult(0);
+    prism.Run();
+    return Keep(prism.GetResult());
+  };
+  const auto makePin = [&](double x, double radius) {
+    return Keep(MakeCylinder(*factory_, VyrMathAxis({x, 79.8, -10}), radius, 60));
+  };
+  const struct {
+    const char* name;
+    VyrBody* tool;
+    bool isBoss;
+    double distance, length;
+  } cases[] = {
+      {"window", makeWindow(1), false, 14.57, 120.444},
+      {"window, near", makeWindow(0.5), false, 8, 117.657},
+      {"boss", makePin(26, 3), true, 12, 126.291},
+      {"wide boss", makePin(24, 4), true, 12, 129.779},
+      {"boss amid the ring", makePin(28, 4), true, 14.57, 131.911},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const VyrMathAxis axis({kRadius, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 1, 0});
+    VyrBody* shell =
+        Keep(MakeSurfaceBody(*factory_, factory_->CreateCylinder(axis, kRadius, 0.42, VyrPI - 0.42, 0, 98)));
+    if (one.isBoss) {
+      shell = Cut(shell, one.tool, NEGATIVE_POSITIVE_SIDE);
+    } else {
+      const std::unique_ptr<VyrHybSplit> opening(VyrCreateTopSplitShell(
+          factory_, &data_, shell, Keep(MakeFreeShells(one.tool)), NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+      opening->Run();
+      shell = Keep(opening->GetResult());
+    }
+    VyrMathDirection up(0, 0, 1);
+    VyrBody* const ring = Keep(MakeArcs(*factory_, VyrMathAxis({32.9, 68.2, 60}), 11.6, 0, Vyr2PI));
+    const std::unique_ptr<VyrHybProject> project(VyrCreateTopProject(factory_, &data_, ring, shell, &up));
+    project->Run();
+    const VyrBody* const result = Offset(Keep(project->GetResult()), shell, one.distance, -1);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureLength(result), one.length, 0.01);
   }
 }
 

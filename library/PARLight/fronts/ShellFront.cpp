@@ -741,12 +741,22 @@ bool ShellFront::Unwind(VyrEdge* edge, const VyrCrvParam& from, const VyrMathVec
   if (left < resolution_ || nesting_ > kMostEdges) return false;
   VyrEdgeCurve* const curve = edge->GetCurve();
   const int way = EvalAlong(*edge, from) * ahead < 0 ? -1 : 1;
-  const auto [end, last] = FindEndAhead(*edge, way);
+  const auto [end, corner] = FindEndAhead(*edge, way);
   VyrMassProperties1D measure(nullptr, curve);
   const double rest = std::abs(measure.GetLengthFromParams(from, end));
-  const VyrCrvParam to = rest <= left ? end : measure.GetParamAtLength(from, way * left);
+  const auto getPlace = [&](double length) { return measure.GetParamAtLength(from, way * length); };
+  const VyrCrvParam to = rest <= left ? end : getPlace(left);
 
-  const auto sides = rest > resolution_ ? FindSides(*edge, from, to, way, ahead, left) : EdgeSides{};
+  // Shortly before an inflection strings leave it into the face that opens there, and come over it again twice as far
+  // behind that. Too close to it that can't be told from their start.
+  const std::optional<VyrCrvParam> inflection =
+      rest > resolution_ ? FindInflection(*edge, from, to, way) : std::nullopt;
+  const double bend = inflection ? std::abs(measure.GetLengthFromParams(from, *inflection)) : 0,
+               beside = 2 * resolution_;
+  if (inflection && bend < 2 * beside) return false;
+
+  const VyrCrvParam last = inflection ? getPlace(bend - beside) : to;
+  const auto sides = rest > resolution_ ? FindSides(*edge, from, last, way, ahead, left) : EdgeSides{};
   if (!sides) return false;
   const auto release = [&](int k) {
     if (!sides->bends[k]) return;
@@ -757,13 +767,19 @@ bool ShellFront::Unwind(VyrEdge* edge, const VyrCrvParam& from, const VyrMathVec
       const double done = std::abs(measure.GetLengthFromParams(from, at));
       return ShellRays::Start{use.face, place.uv, place.along * way, std::max(left - done, 0.0), nullptr, resolution_};
     };
-    const double low = from.GetParam(), high = to.GetParam(), speed = std::min(rest, left) / std::abs(high - low);
+    double length = std::min(rest, left), high = to.GetParam();
+    if (inflection) {
+      const bool opens = MeasureTurn(*edge, use, *inflection, to, way) > 0;
+      length = opens ? bend - beside : std::min(bend + 2 * beside, length);
+      high = getPlace(length).GetParam();
+    }
+    const double low = from.GetParam(), speed = length / std::abs(high - low);
     Follow({start, k ? high : low, k ? low : high, speed, 12, before, kInset * resolution_ / speed});
   };
   release(0);
-  if (rest < left - resolution_) {
+  if (!inflection && rest < left - resolution_) {
     const VyrMathVector there = rest > resolution_ ? EvalAlong(*edge, end) * way : ahead;
-    if (!GoBeyond(edge, last, there, before + rest, whole) && !sides->bends[0] && !sides->bends[1]) return false;
+    if (!GoBeyond(edge, corner, there, before + rest, whole) && !sides->bends[0] && !sides->bends[1]) return false;
   }
   release(1);
   return true;
@@ -791,13 +807,41 @@ bool ShellFront::IsAsGoodAsStraight(const VyrEdge& edge, const VyrCrvParam& from
   });
 }
 
-// Of the border into a face, as seen there, shortly behind the first place.
+// Of the border into a face, as seen there, from the first place on over a part of the way.
 double ShellFront::MeasureTurn(const VyrEdge& edge, const ShellRays::Use& use, const VyrCrvParam& from,
-                               const VyrCrvParam& to, int way) const {
+                               const VyrCrvParam& to, int way, double part) const {
   VyrCrvParam near;
-  near.SetParam(0.1, from, to);
+  near.SetParam(part, from, to);
   const ShellRays::BorderPlace place = rays_.EvalBorder(use, edge, from), further = rays_.EvalBorder(use, edge, near);
   return further.along * way * place.into + place.along * way * -further.into;
+}
+
+// Where the border into a face, which bends away from the strings at first, begins to bend towards them: none runs
+// along it any further.
+std::optional<VyrCrvParam> ShellFront::FindInflection(const VyrEdge& edge, const VyrCrvParam& from,
+                                                      const VyrCrvParam& to, int way) const {
+  constexpr int kSteps = 16;
+  constexpr double kOpens = 1e-4, kStep = 1e-5;
+  if (edge.GetCurve()->IsStraight()) return std::nullopt;
+  const auto getPlace = [&](double part) {
+    VyrCrvParam at;
+    at.SetParam(part, from, to);
+    return at;
+  };
+  double first = 1;
+  for (const ShellRays::Use& use : rays_.GetUses(&edge)) {
+    const auto getTurn = [&](double part) {
+      return MeasureTurn(edge, use, getPlace(part), getPlace(part + kStep), way, 1);
+    };
+    for (double low = 0, middle = 0; middle < first; low = middle, middle += 1.0 / kSteps) {
+      const double high = middle + 1.0 / kSteps;
+      if (MeasureTurn(edge, use, getPlace(middle), getPlace(high), way, 1) <= kOpens) continue;
+      const double atLow = getTurn(low), atHigh = getTurn(high);
+      if (atLow < 0 && atHigh > 0) first = std::min(first, FindZeroBetween(getTurn, low, atLow, high, atHigh));
+      break;
+    }
+  }
+  return first < 1 ? std::optional(getPlace(first)) : std::nullopt;
 }
 
 std::optional<ShellFront::EdgeSides> ShellFront::FindSides(VyrEdge& edge, const VyrCrvParam& from,

@@ -375,12 +375,22 @@ ShellRays::Exit ShellRays::FindExit(const Chart& chart, const VyrMathPoint2D& fr
     const VyrEdge* const edge = chart.edges[chain][number];
     const double free = !entry.edge || entry.edge == edge ? entry.free / length : 0;
     const auto eval = [&](double t, VyrMathVector2D& along) { return EvalPiece(chart, piece, t, along); };
-    FindMeetings(eval, !chart.cone && piece.curve->IsStraight(), low, high, from, way, [&](double t) {
+    const bool isStraight = !chart.cone && piece.curve->IsStraight();
+    double beyond = low;  // its own start on the border
+    const auto visit = [&](double t) {
       VyrMathVector2D along;
-      const double ratio = (eval(t, along) - from) * way / square;
+      const double ratio = (eval(t, along) - from) * way / square, rate = along * way / square;
+      if (std::abs(ratio) <= free) beyond = t + 2 * free / rate;
       if (ratio > free && ratio <= 1 && ratio < first.ratio && Leaves(border, piece, along, way))
         first = {ratio, chain, number, t};
-    });
+    };
+    FindMeetings(eval, isStraight, low, high, from, way, visit);
+    // One that starts along the border touches it there, and may hardly be off it where it leaves.
+    if (!isStraight && entry.free >= resolution_ && (beyond - low) * (high - beyond) > 0) {
+      VyrMathVector2D along;
+      eval(beyond, along);
+      FindMeetings(eval, isStraight, beyond, along * way * (high - low) > 0 ? high : low, from, way, visit);
+    }
   };
   if (chart.cone) {
     chart.cone->VisitSpans(from, to, [&](const auto& span) { meet(span.chain, span.piece, span.from, span.to); });
