@@ -42,6 +42,12 @@ protected:
     VyrBody* const result = op->GetResult();
     if (!result) return nullptr;
     EXPECT_EQ(FindFaults(Keep(result)), "");
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(wires)) {
+      VyrListPtrVyrGeometry images;
+      journal->FindLasts(edge, images, 4);
+      for (VyrGeometry* const image : images)
+        EXPECT_TRUE(!image->IsDeleted() && static_cast<VyrCell*>(image)->IsIn(result)) << "leads elsewhere";
+    }
     for (VyrVertex* const vertex : CellsOf<VyrVertex>(result)) {
       VyrListPtrVyrGeometry origins;
       journal->FindFirsts(vertex, origins, 1);

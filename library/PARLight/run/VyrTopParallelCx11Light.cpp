@@ -90,11 +90,16 @@ VyrBody* Relimit(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration
   return wires.Get()->GetNbDomains() ? wires.Keep() : nullptr;
 }
 
-VyrBody* MakeChangeableCopy(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* wires) {
-  VyrTopData silent(configuration);
+// The journal leads to the copies. Those of vertices that came from nowhere do so, too.
+VyrBody* MakeChangeableCopy(VyrGeoFactory* factory, VyrTopData* topData, VyrKroJournalList* journal, VyrBody* wires) {
   VyrUnfinishedBody copy(factory);
-  for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(wires)) vertex->Touch(wires);
-  const std::unique_ptr<VyrSmartBodyDuplicator> copies(copy.Get()->CreateSmartDuplicator(wires, &silent));
+  for (VyrVertex* const vertex : VyrCellsOf<VyrVertex>(wires)) {
+    vertex->Touch(wires);
+    VyrListPtrVyrGeometry origins;
+    if (journal) journal->FindFirsts(vertex, origins, 1);
+    if (journal && !origins.Size()) journal->ReportCreation({}, vertex);
+  }
+  const std::unique_ptr<VyrSmartBodyDuplicator> copies(copy.Get()->CreateSmartDuplicator(wires, topData));
   copies->TransferTouch(1);
   copies->Run();
   return copy.Keep();
@@ -137,7 +142,7 @@ void VyrTopParallelCx11Light::HandOver(VyrUnfinishedBody& wires) {
     wires.Get()->Completed(0, "VyrTopParallelCx11Light", GetTopData());
     result_ = wires.Keep();
   } else {
-    result_ = MakeChangeableCopy(GetFactory(), GetSoftwareConfiguration(), wires.Get());
+    result_ = MakeChangeableCopy(GetFactory(), GetTopData(), GetJournal(), wires.Get());
   }
   SetResult(result_);
 }
