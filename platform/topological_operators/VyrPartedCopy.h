@@ -6,3 +6,6 @@
 // into the data's journal.
 VyrBody* VyrMakePartedCopy(VyrBody* body, VyrBody* cutting, VyrTopData* data);
 void VyrForgetParting(VyrBody* parted);
+// Tells the journal that edges and vertices in which bodies meet come from the cells of these on which they lie. What
+// it knows already stays as told.
+void VyrReportMeeting(const VyrListPtrVyrCell& cells, const VyrListPtrVyrBody& bodies, VyrKroJournalList& journal);

@@ -7,6 +7,7 @@
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
+#include "VyrCellsOf.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrFaceOrder.h"
@@ -14,12 +15,14 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroRunScope.h"
 #include "VyrMathConstants.h"
+#include "VyrReportedCells.h"
 #include "VyrShell.h"
 #include "VyrTopClashOperator.h"
 #include "VyrTopCompatible.h"
 #include "VyrTopPositionPtFaceOperator.h"
 #include "VyrTopRelimitByVolume.h"
 #include "VyrTopSplitShellByWires.h"
+#include "VyrVolume.h"
 
 namespace {
 
@@ -89,6 +92,43 @@ TEST_F(Imprint, AVolumeFallsIntoTheRegionsThatFacesPart) {
   VyrBody* const corners = Unite(big, other);
   EXPECT_EQ(corners->GetNbCells(3), 3);
   EXPECT_NEAR(MeasureVolume(corners), 2 * 5832 - 729, 1e-2);
+}
+
+TEST_F(Imprint, TheJournalLeadsFromSolidsToTheirPiecesAndBack) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  const struct {
+    const char* name;
+    VyrBody* other;
+    int ofBox, ofOther;
+  } cases[] = {{"overlapping", MakeBox(*factory_, {5, 5, 5}, 10, 10, 10), 2, 2},
+               {"one in the other", MakeBox(*factory_, {3, 3, 3}, 2, 2, 2), 2, 1},
+               {"parted by a plate", MakePlate(4, 60), 2, 0}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    if (it.ofOther) Keep(it.other);
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList);
+    VyrTopData data(nullptr, journal.get());
+    const std::unique_ptr<VyrTopCompatible> compatible(VyrCreateCompatibleFull(factory_, &data, box, it.other));
+    compatible->Run();
+    VyrBody* const result = Keep(compatible->GetResult());
+    for (const auto& [input, pieces] : {std::pair(box, it.ofBox), {it.other, it.ofOther}}) {
+      VyrListPtrVyrGeometry images;
+      for (VyrVolume* const volume : VyrCellsOf<VyrVolume>(input)) journal->FindLasts(volume, images);
+      EXPECT_EQ(images.Size(), pieces);
+      for (const VyrGeometry* const image : images) EXPECT_TRUE(static_cast<const VyrCell*>(image)->IsIn(result));
+    }
+    VyrListPtrVyrCell told;
+    VyrGetReportedCells(result, told);
+    for (VyrCell* const cell : told) {
+      VyrListPtrVyrGeometry origins;
+      journal->FindFirsts(cell, origins);
+      EXPECT_GT(origins.Size(), 0);
+      for (const VyrGeometry* const origin : origins) {
+        const auto* const from = static_cast<const VyrCell*>(origin);
+        EXPECT_TRUE(from->IsIn(box) || from->IsIn(it.other));
+      }
+    }
+  }
 }
 
 TEST_F(Imprint, NeighboursShareWhatTheyHaveInCommon) {

@@ -8,6 +8,7 @@
 #include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrKroJournalList.h"
 #include "VyrLump.h"
 #include "VyrMathBox.h"
 #include "VyrMatterLocator.h"
@@ -36,7 +37,7 @@ public:
     for (const VyrBody* const body : bodies) {
       VyrListPtrVyrCell volumes;
       body->GetAllCells(volumes, 3);
-      for (const VyrCell* const volume : volumes) AddSides(static_cast<const VyrVolume&>(*volume));
+      for (VyrCell* const volume : volumes) AddSides(static_cast<VyrVolume&>(*volume));
     }
   }
 
@@ -62,8 +63,17 @@ public:
       }
     }
     if (isMatter) return 1;
-    return static_cast<int>(looks.size()) == solids_ ? -1 : 0;
+    return looks.size() == solids_.size() ? -1 : 0;
   }
+  // 1 for the solids into which the skin looks, -1 for those from which it looks away; it knows nothing of the others.
+  void AppendLooks(const VyrSpaceRegions::Skin& skin, std::unordered_map<int, int>& looks) const {
+    for (const VyrSpaceRegions::Side& side : skin) {
+      for (int at = last_.Get(side.face->GetTag()); at; at = sides_[at - 1].next) {
+        looks.try_emplace(sides_[at - 1].solid, sides_[at - 1].sense == side.sense ? 1 : -1);
+      }
+    }
+  }
+  const std::vector<VyrVolume*>& GetSolids() const { return solids_; }
   // Whether the skin has a face of the outer shell of a solid, and looks into that solid: then it goes round its
   // region.
   bool LooksInFromOutside(const VyrSpaceRegions::Skin& skin) const {
@@ -92,20 +102,21 @@ private:
     int next;  // of the same face in another solid, counted from 1
   };
 
-  void AddSides(const VyrVolume& volume) {
+  void AddSides(VyrVolume& volume) {
     constexpr short kImmersed = 2;
+    const int solid = static_cast<int>(solids_.size());
     for (int i = 1; const VyrShell* const shell = volume.GetDomain(i); ++i) {
       if (shell->GetLocation() == kImmersed) continue;
       for (const VyrUse& use : shell->GetUses()) {
         int& last = last_[use.held->GetTag()];
-        sides_.push_back({static_cast<const VyrCell*>(use.held), solids_, volume.GetNbDomains() == 1, use.sense, last});
+        sides_.push_back({static_cast<const VyrCell*>(use.held), solid, volume.GetNbDomains() == 1, use.sense, last});
         last = static_cast<int>(sides_.size());
       }
     }
-    ++solids_;
+    solids_.push_back(&volume);
   }
 
-  int solids_ = 0;
+  std::vector<VyrVolume*> solids_;
   std::vector<Side> sides_;
   VyrTagMap<int> last_;
 };
@@ -172,22 +183,33 @@ public:
     if (!sides_.HaveRegions(isUsed)) throw VyrSubdPropagatePositionIntError(kVyrWiresDoNotMeet);
   }
 
-  void AddVolumes(VyrBody* result) const {
+  void AddVolumes(VyrBody* result, VyrKroJournalList& journal) const {
     const std::vector<Shell> shells = MakeShells(result);
     if (shells.empty()) return;
     VyrLump* const lump = result->CreateLump();
+    std::vector<VyrListPtrVyrGeometry> pieces(sides_.GetSolids().size());
+    std::vector<VyrMathBox> boxes(pieces.size());
+    for (std::size_t solid = 0; solid < boxes.size(); ++solid) sides_.GetSolids()[solid]->GetBoundingBox(boxes[solid]);
     for (std::size_t i = 0; i < shells.size(); ++i) {
       if (!shells[i].isOuter) continue;
       VyrVolume* const volume = result->CreateVolume();
       volume->AddDomain(shells[i].shell);
-      for (const Shell& hollow : shells) {
+      std::unordered_map<int, int> looks;
+      sides_.AppendLooks(*skins_[i], looks);
+      for (std::size_t j = 0; j < shells.size(); ++j) {
+        const Shell& hollow = shells[j];
         if (hollow.isOuter || hollow.around != static_cast<int>(i)) continue;
         hollow.shell->SetLocation(-1);
         volume->AddDomain(hollow.shell);
+        sides_.AppendLooks(*skins_[j], looks);
       }
       lump->AddCell(volume);
+      for (const int solid : FindSolidsAround(*skins_[i], looks, boxes)) pieces[solid].Append(volume);
     }
     result->AddDomain(lump);
+    for (std::size_t solid = 0; solid < pieces.size(); ++solid) {
+      if (pieces[solid].Size()) journal.ReportModification({sides_.GetSolids()[solid]}, pieces[solid]);
+    }
   }
 
   // Faces that bound none of the solids.
@@ -223,6 +245,24 @@ private:
     return matter_.Holds(inside) || (sides_.DoesAnyLookIntoMatter(skin) && Encloses(skin));
   }
 
+  // The solids in which a region lies. One of which its skins know nothing holds all of it, or none.
+  std::vector<int> FindSolidsAround(const VyrSpaceRegions::Skin& skin, const std::unordered_map<int, int>& looks,
+                                    const std::vector<VyrMathBox>& boxes) const {
+    const std::vector<VyrVolume*>& solids = sides_.GetSolids();
+    std::vector<int> found;
+    std::optional<VyrMathPoint> inside;
+    for (int solid = 0; solid < static_cast<int>(solids.size()); ++solid) {
+      if (const auto look = looks.find(solid); look != looks.end()) {
+        if (look->second == 1) found.push_back(solid);
+        continue;
+      }
+      if (!inside && !regions_.GetPointBeside(skin, inside.emplace())) break;
+      if (boxes[solid].IsContaining(*inside) && VyrMatterLocator(*solids[solid]).Locate(*inside) == -1)
+        found.push_back(solid);
+    }
+    return found;
+  }
+
   bool IsUsed(const VyrCell* face, short sense) const { return usedSides_[sense > 0].Contains(face->GetTag()); }
 
   std::vector<Shell> MakeShells(VyrBody* result) const {
@@ -251,10 +291,11 @@ private:
 
 }  // namespace
 
-VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrListPtrVyrBody& originals) {
+VyrBody* VyrMakeMatterRegions(const std::vector<VyrBody*>& bodies, const VyrListPtrVyrBody& originals,
+                              VyrKroJournalList& journal) {
   VyrUnfinishedBody result(originals[1]->GetFactory());
   const RegionsOfMatter regions(bodies, originals);
-  regions.AddVolumes(result.Get());
+  regions.AddVolumes(result.Get(), journal);
   regions.AddSheets(result.Get());
   for (const VyrBody* const body : bodies) {
     for (int i = 1; VyrDomain* const domain = body->GetDomain(i); ++i) {

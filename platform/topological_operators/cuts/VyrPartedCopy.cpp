@@ -2,7 +2,9 @@
 
 #include "VyrAllDomainsOf.h"
 #include "VyrBody.h"
+#include "VyrCell.h"
 #include "VyrGeoFactory.h"
+#include "VyrKroJournalList.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrTopCutting.h"
@@ -31,4 +33,16 @@ VyrBody* VyrMakePartedCopy(VyrBody* body, VyrBody* cutting, VyrTopData* data) {
 void VyrForgetParting(VyrBody* parted) {
   VyrTopologicalOperator cleaner(parted->GetFactory(), nullptr, parted);
   for (VyrShell* const shell : VyrAllDomainsOf<VyrShell>(parted)) cleaner.CleanDisconnectInfo(shell);
+}
+
+void VyrReportMeeting(const VyrListPtrVyrCell& cells, const VyrListPtrVyrBody& bodies, VyrKroJournalList& journal) {
+  for (VyrCell* const cell : cells) {
+    VyrListPtrVyrGeometry origins;
+    journal.FindFirsts(cell, origins, 1);
+    const bool wasThere = std::ranges::any_of(bodies, [&](const VyrBody* body) { return cell->IsIn(body); });
+    if (origins.Size() || wasThere) continue;
+    VyrListPtrVyrCell carriers;
+    for (VyrBody* const body : bodies) cell->GetLyingOnCells(body, carriers);
+    journal.ReportCreation(VyrListPtrVyrGeometry(carriers), cell);
+  }
 }

@@ -98,7 +98,7 @@ int VyrTopCompatible::RunOperator() {
     }
     for (int i = 2; i <= inputs_.Size(); ++i) Imprint(inputs_[i]);
     if (isFull_) {
-      SetResult(VyrMakeMatterRegions(results_, inputs_));
+      SetResult(VyrMakeMatterRegions(results_, inputs_, *journal));
       removeAll();
       if (GetJournal()) GetJournal()->InsertJournal(journal.get());
       return 0;
@@ -152,6 +152,11 @@ void VyrTopCompatible::Imprint(VyrBody* next) {
   AddParted(next, cutting);
   VyrListPtrVyrCell cuts;
   cutting->GetAllCells(cuts, 1);
+  VyrListPtrVyrCell used;
+  for (VyrCell* const cut : cuts) {
+    if (std::ranges::any_of(results_, [&](const VyrBody* body) { return cut->IsIn(body); })) used.Append(cut);
+  }
+  VyrReportMeeting(used, {present, next}, *data_.GetJournal());
   for (std::size_t i = 0; i + 1 < results_.size(); ++i) ShareFaces(results_[i], results_.back(), cuts);
 }
 
