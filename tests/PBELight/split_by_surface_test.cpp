@@ -7,6 +7,7 @@
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
 #include "VyrSplitBySurfaceOperator.h"
+#include "VyrVolume.h"
 
 namespace {
 
@@ -15,8 +16,6 @@ class SplitBySurface : public CellsTest {};
 }  // namespace
 
 TEST_F(SplitBySurface, DividesAVolume) {
-  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
-  data_.SetJournal(journal.get());
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({3, 3, 4}, x, y)));
@@ -29,6 +28,8 @@ TEST_F(SplitBySurface, DividesAVolume) {
   } cases[] = {{"a plane", plane, 100}, {"a cylinder", tube, 40 * VyrPI}, {"a plane that misses", outside, 0}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    data_.SetJournal(journal.get());
     const std::unique_ptr<VyrSplitBySurfaceOperator> op(
         VyrCreateSplitBySurfaceOperator(factory_, &data_, it.surface, box));
     EXPECT_EQ(op->Run() == 0, it.cut > 0);
@@ -42,6 +43,15 @@ TEST_F(SplitBySurface, DividesAVolume) {
     VyrListPtrVyrGeometry pieces;
     journal->FindLasts(CellAt<VyrFace>(box, {5, 5, 0}), pieces);
     EXPECT_EQ(pieces.Size(), it.surface == tube ? 2 : 1);
+    journal->FindLasts(CellsOf<VyrVolume>(box)[1], pieces);
     for (VyrGeometry* const piece : pieces) EXPECT_TRUE(static_cast<VyrCell*>(piece)->IsIn(result));
+    // The new faces come from nothing, their borders from the cells that the surface meets.
+    VyrListPtrVyrCell cells;
+    result->GetAllCells(cells);
+    for (VyrCell* const cell : cells) {
+      VyrListPtrVyrGeometry origins;
+      journal->FindFirsts(cell, origins);
+      for (VyrGeometry* const origin : origins) EXPECT_TRUE(static_cast<VyrCell*>(origin)->IsIn(box));
+    }
   }
 }

@@ -2,10 +2,8 @@
 
 #include "QlmLightProtectedUtilities.h"
 #include "VyrBody.h"
-#include "VyrCellsOf.h"
+#include "VyrCell.h"
 #include "VyrCloneManager.h"
-#include "VyrEdge.h"
-#include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
@@ -46,10 +44,9 @@ VyrBody* VyrSplitBySurfaceOperatorZwr19::CreateCuttingBody(VyrKroJournalList& jo
       GetFactory(), GetSoftwareConfiguration(), copy.Get(), nullptr, true);
   if (!body) return nullptr;
   copy.Keep();
-  for (VyrFace* const face : VyrCellsOf<VyrFace>(body)) journal.ReportCreation({}, face);
-  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(body)) {
-    if (edge->GetNbBoundedCells(body) == 1) journal.ReportCreation({}, edge);
-  }
+  VyrListPtrVyrCell cells;
+  body->GetAllCells(cells);
+  for (VyrCell* const cell : cells) journal.ReportCreation({}, cell);
   return body;
 }
 

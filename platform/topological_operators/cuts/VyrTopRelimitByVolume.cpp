@@ -10,6 +10,7 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
+#include "VyrKroJournalList.h"
 #include "VyrMatterLocator.h"
 #include "VyrPartedCopy.h"
 #include "VyrShell.h"
@@ -74,6 +75,11 @@ int VyrTopRelimitByVolume::RunOperator() {
   if (GetJournal()) GetJournal()->ReportDeletion(dropped);
   if (!kept.Size()) return 0;
   SetResult(CallTopToolsCreateDomains(GetFactory(), GetSoftwareConfiguration(), kept, senses, 0, nullptr));
+  for (const int dimension : {1, 0}) {
+    VyrListPtrVyrCell cells;
+    GetStoredResult()->GetAllCells(cells, dimension);
+    if (GetJournal()) VyrReportMeeting(cells, {relimited_, volume_}, *GetJournal());
+  }
   return 0;
 }
 
