@@ -1,12 +1,16 @@
 #include "VyrTopOperator.h"
 
 #include "VyrBody.h"
+#include "VyrCell.h"
 #include "VyrErrors.h"
 #include "VyrExtKroReplay.h"
 #include "VyrGeoFactory.h"
 #include "VyrHostedRun.h"
 #include "VyrInputKeeper.h"
 #include "VyrIsMissing.h"
+#include "VyrKroJournal.h"
+#include "VyrKroJournalItem.h"
+#include "VyrKroJournalList.h"
 #include "VyrKroRunScope.h"
 #include "VyrObjectRegistry.h"
 #include "VyrRecordedBody.h"
@@ -388,7 +392,20 @@ int VyrTopOperator::BasicCheckJournal(int, VyrKroOutput*) {
       check.AddInputBody(static_cast<VyrBody*>(input.object), input.type);
     }
   }
-  return check.Check();
+  VyrListPtrVyrCell unexplained;
+  if (check.Check(&unexplained) == 0) return 0;
+  // What begins inside a face, as a geodesic does, comes from no cell: then the journal says that it is new.
+  const auto isToldAsNew = [&](const VyrCell* cell) {
+    if (cell->GetDimension() == 3) return true;  // its faces are asked, too
+    VyrListPtrVyrKroJournal reports;
+    GetJournal()->SearchReportsAbout(cell, reports);
+    return std::ranges::any_of(reports, [&](VyrKroJournal* report) {
+      VyrListPtrVyrGeometry parents;
+      report->GetItem()->GetFirstObjs(parents);
+      return report->GetType() == VyrKroJournal::Creation && parents.Size() == 0;
+    });
+  };
+  return std::ranges::all_of(unexplained, isToldAsNew) ? 0 : 1;
 }
 
 namespace {

@@ -394,6 +394,7 @@ TEST_F(PointToPointGeodesics, StartFromWhatAnotherRunHasFound) {
 
   // The journal tells the ends apart and from which faces each edge comes.
   EXPECT_EQ(line, second->GetResult(journal_.get()));
+  EXPECT_EQ(second->BasicCheckJournal(0, nullptr), 0);
   VyrVertex* ends[2];
   line->GetDomain(1)->GetExtremities(ends[0], ends[1]);
   for (const int end : {0, 1}) {
