@@ -122,7 +122,7 @@ void VyrWireTools::Extend(VyrBody* result) {
     VyrCell* const edge = added->GetCell(sense == 1 ? i + 1 : count - i, &own);
     wire->AddCell(edge, static_cast<short>(own * sense), place.position + i);
   }
-  VyrTopologicalOperator(GetFactory(), &data, result).MergeVertices(newVertex_, joining);
+  VyrTopologicalOperator(GetFactory(), &curveData, result).MergeVertices(newVertex_, joining);
   if (otherVertex_ == joining) otherVertex_ = newVertex_;
   VyrCell* const first = added->GetCell(1);
   GetFactory()->Remove(made);

@@ -61,6 +61,9 @@ TEST_F(WireTools, AWireGoesOnFromEitherEnd) {
       VyrListPtrVyrGeometry images;
       journal.FindLasts(WireOf(old)->GetVertex(it.vertex == 0 || it.replaced == 1 ? 0 : 2), images);
       EXPECT_NE(images.Locate(tools.GetOtherVertex()), 0);
+      VyrListPtrVyrGeometry origins;
+      journal.FindFirsts(tools.GetNewVertex(), origins);
+      EXPECT_EQ(origins, VyrListPtrVyrGeometry{vertex});
     }
   }
   EXPECT_EQ(old->GetNbCells(1), 2);
