@@ -493,6 +493,8 @@ void VyrTopGeodesicPtPtCx8::BuildJourn(VyrKroJournalList& journal, VyrBody* resu
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(result)) {
     VyrListPtrVyrCell carriers;
     edge->GetLyingOnCells(shell_, carriers);
+    // Made of a border edge alone, it would pass for what has become of that edge.
+    if (carriers.Size() == 1 && carriers[1]->GetDimension() == 1) carriers[1]->GetBoundedCells(shell_, carriers);
     journal.ReportCreation(VyrListPtrVyrGeometry(carriers), edge);
   }
   VyrTopJournalTools tools(&journal, result);

@@ -410,6 +410,15 @@ TEST_F(PointToPointGeodesics, StartFromWhatAnotherRunHasFound) {
   }
 }
 
+TEST_F(PointToPointGeodesics, LeaveTheBorderAlongWhichTheyRun) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  Join(sheet, {2, 0, 0}, {7, 0, 0});
+  VyrEdge* const border = CellAt<VyrEdge>(sheet, {5, 0, 0});
+  VyrListPtrVyrGeometry images;
+  journal_->FindLasts(border, images);
+  EXPECT_EQ(images, VyrListPtrVyrGeometry{border});
+}
+
 TEST_F(PointToPointGeodesics, ReachPointsThatLieAlmostOnTheShell) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
   EXPECT_NEAR(Join(sheet, {1, 1, 0}, {4, 5, 0.0005}), 5, 1e-3);
