@@ -82,6 +82,8 @@ private:
   // None of an edge that the cut body itself has there.
   void AddCarriers(const Look& look, VyrCell* support, Carriers& carriers) const;
   static VyrMathVector GetWay(const Look& look, const Carrier& carrier);
+  static std::optional<double> MeasureWayThrough(const Look& look, const Carrier& carrier);
+  static const Carrier* FindNearerWall(const Look& look, const Carriers& carriers);
   static const Carrier* FindNearest(const Look& look, const Carriers& carriers);
   std::optional<Side> CompareWithFaces(const Look& look, const Carriers& carriers) const;
   // On the oriented normal.

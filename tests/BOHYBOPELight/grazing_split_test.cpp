@@ -103,3 +103,15 @@ TEST_F(GrazingSplits, CutAFlatStripOffARod) {
   VyrBody* const rod = Trim(Keep(Cylinder(kAxis, 6, 7)(*factory_)), Keep(Sphere({0, 0, 7}, 6)(*factory_)), 1, 1);
   CheckParts(rod, Keep(Wall(6 - 1.35e-4)(*factory_)), MeasureArea(rod), 0.01);
 }
+
+// Just below the sharp lip of a cup its wall is thinner than the resolution.
+TEST_F(GrazingSplits, HaveNothingInAWallWithoutWidth) {
+  VyrBody* const cup = Trim(Keep(Cylinder(kAxis, 5, 5)(*factory_)), Keep(Sphere({0, 0, 5}, 5)(*factory_)), 1, -1);
+  for (const double depth : {0.01, 0.05, 0.09}) {
+    SCOPED_TRACE(depth);
+    VyrBody* const level = Keep(Level(5 - depth)(*factory_));
+    EXPECT_FALSE(SplitShell(level, cup, -1));
+    EXPECT_NEAR(MeasureArea(SplitShell(level, cup, 1)), 1600, 1e-6);
+    EXPECT_NEAR(MeasureVolume(Trim(cup, level, 1, -1)), MeasureVolume(cup), 0.05);
+  }
+}

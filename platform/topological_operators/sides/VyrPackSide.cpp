@@ -552,8 +552,31 @@ VyrMathVector VyrPackSide::GetWay(const Look& look, const Carrier& carrier) {
   return way * look.inwards < 0 ? -way : way;
 }
 
+// Where the pack comes through the face; none where it runs beside that.
+std::optional<double> VyrPackSide::MeasureWayThrough(const Look& look, const Carrier& carrier) {
+  const double slope = carrier.normal * look.inwards;
+  const std::optional<double> height = MeasureHeight(carrier, look.at);
+  if (!height || std::abs(slope) < kVyrTangentSine) return std::nullopt;
+  return -*height / slope;
+}
+
+// Two walls within the resolution of each other, with the edge inside both: they do not meet there, however they lean.
+// Null for other faces.
+const VyrPackSide::Carrier* VyrPackSide::FindNearerWall(const Look& look, const Carriers& carriers) {
+  constexpr double kRounding = 1e-4;  // in resolutions
+  const bool areWalls = carriers.size() == 2 && carriers[0].inwards.Norm() == 0 && carriers[1].inwards.Norm() == 0 &&
+                        (carriers[0].normal * look.inwards) * (carriers[1].normal * look.inwards) < 0;
+  if (!areWalls) return nullptr;
+  const std::optional<double> first = MeasureWayThrough(look, carriers[0]),
+                              second = MeasureWayThrough(look, carriers[1]);
+  const double rounding = kRounding * look.face->GetTolerance().GetResolution();
+  if (!first || !second || std::abs(*first - *second) < rounding) return nullptr;
+  return &carriers[*first > *second ? 0 : 1];
+}
+
 // Faces that leave the edge in one plane are told apart farther away. Null where nothing tells.
 const VyrPackSide::Carrier* VyrPackSide::FindNearest(const Look& look, const Carriers& carriers) {
+  if (const Carrier* const wall = FindNearerWall(look, carriers)) return wall;
   const auto getNearness = [&](const Carrier& carrier) { return GetWay(look, carrier) * look.inwards; };
   const Carrier& nearest = *std::ranges::max_element(carriers, {}, getNearness);
   const auto isAsNear = [&](const Carrier& other) {
