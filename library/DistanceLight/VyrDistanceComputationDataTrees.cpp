@@ -4,6 +4,7 @@
 #include "VyrDistanceNodePairs.h"
 #include "VyrDistanceUtilities.h"
 #include "VyrFace.h"
+#include "VyrHostedRun.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
 
@@ -27,6 +28,7 @@ VyrPolyAABBTree* VyrDistanceComputationData::AABBTree(VyrDistanceSide side, int 
   const VyrCellHashTable* const selected = own.selectedCells[dimension].get();
   VyrDistanceMinAABBTreeBuilder builder;
   for (VyrCell* const cell : own.cells[dimension]) {
+    if (dimension == 2) VyrHostedRun::Ask();  // their borders take long
     if (!own.allCells && selected && !selected->Contains(cell)) continue;
     VyrMathBox box;
     VyrDistanceUtilities::GetCellBoundingBox(cell, own.body, box, reducedEdgeBox_);

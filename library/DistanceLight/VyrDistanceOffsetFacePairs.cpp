@@ -10,6 +10,7 @@
 #include "VyrDistanceComputationData.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrHostedRun.h"
 #include "VyrKroOutput.h"
 #include "VyrMathLine.h"
 #include "VyrNurbsSurface.h"
@@ -157,6 +158,7 @@ std::unique_ptr<VyrDistanceOffsetFacePairs> VyrDistanceOffsetFacePairs::Build(co
       std::any_of(faces1.begin(), faces1.end(), isOffset) || std::any_of(faces2.begin(), faces2.end(), isOffset);
   for (const VyrDistanceSide side : {VyrDistanceSide1, VyrDistanceSide2}) {
     for (const VyrCell* const cell : data.GetBodyData(side).cells[2]) {
+      VyrHostedRun::Ask();
       const auto* const face = static_cast<const VyrFace*>(cell);
       if (!face->GetSurface()) continue;
       if (const auto core = GetCore(face->GetSurface())) {

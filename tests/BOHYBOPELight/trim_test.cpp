@@ -5,6 +5,7 @@
 #include "MovedBody.h"
 #include "PatchBody.h"
 #include "SplitFactories.h"
+#include "StoppedRuns.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
@@ -726,6 +727,20 @@ TEST_F(Trims, ObeyTheirOptions) {
     wires->SetSimplifyMode(simplifies);
     EXPECT_EQ(Run(*wires, {line, next})->GetNbCells(1), simplifies ? 2 : 3);
   }
+}
+
+// Also while the bodies are parted, which takes longer than their section.
+TEST_F(Trims, CanBeStoppedAllAlong) {
+  VyrBody *const block = Keep(Box({0, 0, 0}, 10)(*factory_)), *const level = Keep(Level(5)(*factory_));
+  VyrBody* const pins = Unite(Keep(Cylinder(AxisAt({3, 3, -1}, kX, kY), 1, 12)(*factory_)),
+                              Cylinder(AxisAt({7, 7, -1}, kX, kY), 1, 12)(*factory_));
+  const std::function<VyrKroOperator*()> cases[] = {
+      [&] { return VyrCreateTopTrimShell(factory_, &data_, block, pins, SelectionOf(1, -1), NO_EXTRAPOLATION); },
+      [&] { return VyrCreateTopSplitShell(factory_, &data_, level, pins, SelectionOf(1), NO_EXTRAPOLATION); }};
+  for (const auto& make : cases) {
+    EXPECT_GT(RunWithStops(factory_, [&] { return std::unique_ptr<VyrKroOperator>(make()); }), 45);
+  }
+  EXPECT_NEAR(MeasureVolume(Trim(block, pins, 1, -1)), 1000 - 20 * kPi, 1e-5);
 }
 
 TEST_F(Trims, AreMadeForFittingBodiesOnly) {

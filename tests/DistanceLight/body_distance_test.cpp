@@ -3,6 +3,7 @@
 #include "JoinedSheets.h"
 #include "PatchBody.h"
 #include "Replays.h"
+#include "StoppedRuns.h"
 #include "TestBodies.h"
 #include "VyrDistanceBodyBodyImpl.h"
 #include "VyrErrors.h"
@@ -423,4 +424,13 @@ TEST_F(BodyDistance, IsReplayedFromItsRecord) {
     replayed->Run();
     EXPECT_FALSE(HasOutputOf(factory_, *distance, *replayed));
   }
+}
+
+TEST_F(BodyDistance, CanBeStoppedAtEachFace) {
+  VyrBody *const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)), *const ball = Keep(
+                                                                            MakeSphere(*factory_, At({20, 5, 5}), 3));
+  const auto make = [&] {
+    return std::unique_ptr<VyrKroOperator>(VyrCreateDistanceBodyBodyOp(factory_, &data_, box, ball));
+  };
+  EXPECT_GT(RunWithStops(factory_, make), 2 * (box->GetNbCells(2) + ball->GetNbCells(2)));
 }

@@ -12,6 +12,7 @@
 #include "VyrFace.h"
 #include "VyrFeatureLevel.h"
 #include "VyrHashTable.h"
+#include "VyrHostedRun.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalInfo.h"
@@ -81,6 +82,7 @@ private:
 
 VyrExtHybBoolean::Pack VyrExtHybBoolean::FindPack(VyrCell* seed, VyrShell* shell, VyrBody* reference, bool isPlaced,
                                                   unsigned char sewing) {
+  VyrHostedRun::Ask();
   Pack pack;
   int count = 0;
   short flat = 0;

@@ -19,6 +19,7 @@
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
+#include "VyrHostedRun.h"
 #include "VyrHybErrors.h"
 #include "VyrHybSplit.h"
 #include "VyrIsAtLevel.h"
@@ -325,6 +326,7 @@ int VyrExtHybBoolean::RunCut(const CutRun& run) {
     }
     ComputeWarningTangentDesignCells();
     RemoveErrorBodies();
+    VyrHostedRun::Ask();
     CorrectInternalJournal(run.inputs, run.finish);
   };
   if (run.locatesErrors) {

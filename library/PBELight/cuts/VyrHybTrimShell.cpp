@@ -20,6 +20,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrHasMatterOfTrim.h"
 #include "VyrHashTable.h"
+#include "VyrHostedRun.h"
 #include "VyrHybErrors.h"
 #include "VyrHybTrim.h"
 #include "VyrHybTrimContextForFastRunImpl.h"
@@ -241,6 +242,7 @@ VyrHybTrimShell::Choices VyrHybTrimShell::Select() {
                                                   VyrClosedTrim::AreClosed(*body1ToCutCopy_, *body2ToCut_));
   for (const short operand : {1, 2}) {
     for (VyrShell* const copy : GetCopies(operand)) {
+      VyrHostedRun::Ask();
       if (mustPart) RequireSides(copy);
       GetTopoOperator()->CleanDisconnectInfo(copy, 0, 0);
     }

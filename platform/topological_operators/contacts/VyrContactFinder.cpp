@@ -20,6 +20,7 @@
 #include "VyrEdgeCrossings.h"
 #include "VyrFlatCrossings.h"
 #include "VyrGeoFactory.h"
+#include "VyrHostedRun.h"
 #include "VyrJointFollower.h"
 #include "VyrKroRunScope.h"
 #include "VyrNarrowStrips.h"
@@ -89,6 +90,7 @@ using ContactStep = bool (*)(VyrContacts&);
 
 void RunSteps(VyrContacts& contacts, std::initializer_list<ContactStep> steps) {
   for (const ContactStep step : steps) {
+    VyrHostedRun::Ask();
     if (step(contacts)) VyrPieceCutter(contacts).SplitAtNodes();
   }
 }

@@ -15,6 +15,7 @@
 #include "VyrFaceBorder.h"
 #include "VyrFewList.h"
 #include "VyrGeoFactory.h"
+#include "VyrHostedRun.h"
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
 #include "VyrPCurve.h"
@@ -445,7 +446,10 @@ std::vector<VyrDisconnector::PartedFace> VyrDisconnector::FindPartedFaces() {
 
 void VyrDisconnector::PartFaces() {
   std::vector<PartedFace> parted = FindPartedFaces();
-  for (PartedFace& one : parted) one.FindRegions();
+  for (PartedFace& one : parted) {
+    VyrHostedRun::Ask();
+    one.FindRegions();
+  }
   std::erase_if(parted, [](const PartedFace& one) { return !one.IsParted(); });
   for (const PartedFace& one : parted) {
     for (const Cut& cut : one.cuts) {
