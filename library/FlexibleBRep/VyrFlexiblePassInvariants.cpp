@@ -205,11 +205,10 @@ void ExtendFaceSetToInvariantFaces(VyrFlexiblePass& pass) {
     return;
   }
   VyrFlexiblePass::FaceSet& set = pass.faceSets.front();
-  // After a first try with them the second one goes as if they had not been given.
-  const VyrListPtrVyrFace idle = FindIdleFaces(pass, set);
-  if (pass.invarFacesMode == 1) pass.invariantCandidates = idle;
-  if (pass.invarFacesMode == 2 && idle.Size()) {
-    set.faces.Remove(idle);
+  // After two tries with them the last one goes as if they had not been given.
+  if (pass.invarFacesMode > 0) pass.invariantCandidates = FindIdleFaces(pass, set);
+  if (pass.invarFacesMode == 3) {
+    set.faces.Remove(pass.invariantCandidates);
     pass.invarFacesMode = 1;
   }
   VyrListPtrVyrFace moved = set.faces;

@@ -55,12 +55,11 @@ void VyrTopFlexiblePlusImp::RunWithRetry() {
     const VyrFlexibleTimer timer(times_.firstPass, times_.areTaken);
     isDone = RunOnePass();
   }
-  if (!isDone) {
+  while (!isDone) {
     engine_.reset();
-    pass_ = 2;
-    invarMode_ = 2;
+    invarMode_ = ++pass_;
     const VyrFlexibleTimer timer(times_.secondPass, times_.areTaken);
-    RunOnePass();
+    isDone = RunOnePass();
   }
   SetResult(resultBody_);
 }
@@ -78,12 +77,12 @@ bool VyrTopFlexiblePlusImp::RunOnePass() {
   try {
     engine_->Run(status);
   } catch (const VyrError& error) {
-    if (pass_ == 1 && status == VyrFlxLR_KO_Inv) {
+    if (pass_ < 3 && status == VyrFlxLR_KO_Inv) {
       VyrRemoveLocated(error);
       return false;
     }
     std::unique_ptr<VyrError> kept = error.Clone();
-    if (pass_ == 2) VyrTopFlexConvertToBadTopology(kept);
+    if (pass_ > 1) VyrTopFlexConvertToBadTopology(kept);
     kept->Raise();
   }
   engine_->TakeResultBody(resultBody_);

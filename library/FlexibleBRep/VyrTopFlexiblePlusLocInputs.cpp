@@ -197,7 +197,7 @@ void VyrTopFlexiblePlusLoc::SetCheckResultMode(short mode) {
 }
 
 void VyrTopFlexiblePlusLoc::SetInvarFacesMode(short mode) {
-  if (mode < 0 || mode > 2) ThrowInvalidInput("modes are 0 to 2");
+  if (mode < 0 || mode > 3) ThrowInvalidInput("modes are 0 to 3");
   pass_.invarFacesMode = mode;
 }
 

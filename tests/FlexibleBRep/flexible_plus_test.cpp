@@ -144,6 +144,27 @@ TEST_F(FlexiblePlusTest, MovesWallsOfAnOpenBox) {
   }
 }
 
+// One side is in three pieces, of which the first only slides.
+TEST_F(FlexiblePlusTest, MovesALidWithSidesThatSlide) {
+  PatchBody profile(*factory_);
+  VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  profile.AddFace(floor, {profile.MakePolygon(floor, {{0, 0}, {3, 0}, {6, 0}, {10, 0}, {10, 8}, {0, 8}})});
+  VyrPrismBasic push(factory_, &data_, Keep(profile.MakeShell()), {0, 0, 1}, 0, 5);
+  push.SetSurfacicResult(0);
+  push.Run();
+  VyrBody* const block = MakeFrozen(push.GetResult());
+  VyrListPtrVyrFace faces;
+  for (const VyrMathPoint& place : {VyrMathPoint(5, 4, 5), VyrMathPoint(1, 0, 2), VyrMathPoint(10, 4, 2)}) {
+    faces.Append(CellAt<VyrFace>(block, place));
+  }
+  const auto flexible = MakeOperator(block);
+  flexible->SetFacesTransfo(faces, Shift({0, 0, 2}));
+  ASSERT_EQ(flexible->Run(), 0);
+  VyrBody* const higher = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(higher), "");
+  EXPECT_NEAR(MeasureVolume(higher), 7 * 80, 1e-3);
+}
+
 // Each corner comes to lie a little beyond the other end of its short edge.
 TEST_F(FlexiblePlusTest, MovesBothSidesOfAPlateByMoreThanItsThickness) {
   constexpr double kAngle = 0.02;
