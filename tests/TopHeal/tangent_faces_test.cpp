@@ -16,6 +16,7 @@
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
+#include "VyrSphere.h"
 #include "VyrTopFlexibleBRep.h"
 #include "VyrTopFlexibleBRepImp.h"
 #include "VyrTorus.h"
@@ -73,6 +74,34 @@ VyrBody* MakeBar(VyrGeoFactory& factory, double rounding) {
                     {factory.CreatePLine(plane, at(0, kSide), at(0, 0))}}},
                   y == 0 ? 1 : -1);
   }
+  return parts.MakeSolid();
+}
+
+// A cube with three rounded edges that meet in a ball.
+VyrBody* MakeRoundCorner(VyrGeoFactory& factory, double rounding) {
+  constexpr double kSide = 10;
+  const double end = kSide - rounding, quarter = rounding * VyrPIBY2;
+  const VyrMathVector axes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  PatchBody parts(factory);
+  for (int i = 0; i < 3; ++i) {
+    const VyrMathVector &up = axes[i], &x = axes[(i + 1) % 3], &y = axes[(i + 2) % 3];
+    const VyrMathAxis axis(VyrMathO + (x + y) * end, x, y, up);
+    VyrSurface* const cylinder = factory.CreateCylinder(axis, rounding, 0, Vyr2PI, -kSide, 2 * kSide);
+    parts.AddFace(cylinder, {parts.MakePolygon(cylinder, {{0, 0}, {quarter, 0}, {quarter, end}, {0, end}})});
+    VyrPlane* const lid = factory.CreatePlane(VyrMathPlane(VyrMathO + up * kSide, x, y));
+    parts.AddFace(lid, {parts.MakePolygon(lid, {{0, 0}, {end, 0}, {end, end}, {0, end}})});
+    VyrPlane* const foot = factory.CreatePlane(VyrMathPlane(VyrMathO, x, y));
+    const auto at = [&](double u, double v) { return VyrSurParam(u, v, foot); };
+    parts.AddFace(foot,
+                  {{{factory.CreatePLine(foot, at(0, 0), at(kSide, 0))},
+                    {factory.CreatePLine(foot, at(kSide, 0), at(kSide, end))},
+                    {factory.CreatePCircle(foot, at(end, end), rounding, 0, VyrPIBY2)},
+                    {factory.CreatePLine(foot, at(end, kSide), at(0, kSide))},
+                    {factory.CreatePLine(foot, at(0, kSide), at(0, 0))}}},
+                  -1);
+  }
+  VyrSurface* const ball = factory.CreateSphere(VyrMathAxis({end, end, end}), rounding, 0, Vyr2PI);
+  parts.AddFace(ball, {parts.MakePolygon(ball, {{0, 0}, {quarter, 0}, {quarter, quarter}, {0, quarter}})});
   return parts.MakeSolid();
 }
 
@@ -145,6 +174,32 @@ TEST_P(RoundingTest, Grows) {
   EXPECT_TRUE(checker->GetLogicalResult());
   EXPECT_NEAR(MeasureVolume(body), MeasureVolume(wanted_), 1e-4 * MeasureVolume(wanted_));
   EXPECT_NEAR(MeasureArea(body), MeasureArea(wanted_), 1e-4 * MeasureArea(wanted_));
+}
+
+// Round faces change together with those that they touch.
+TEST_F(RoundingTest, GrowsWithItsNeighbours) {
+  const std::pair<VyrBody*, VyrBody*> changes[] = {
+      {Keep(MakePost(*factory_, 0.2, 1)), Keep(MakePost(*factory_, 0.3, 2))},
+      {Keep(MakeRoundCorner(*factory_, 1)), Keep(MakeRoundCorner(*factory_, 2))}};
+  for (const auto& [solid, wanted] : changes) {
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, solid));
+    const VyrListPtrVyrFace faces = CellsOf<VyrFace>(solid), wantedFaces = CellsOf<VyrFace>(wanted);
+    for (int i = 1; i <= faces.Size(); ++i) {
+      if (VyrAs<VyrPlane>(faces[i]->GetSurface())) continue;
+      const VyrSurLimits limits = wantedFaces[i]->GetSurface()->GetLimits();
+      flexible->SetNewSurface(faces[i], wantedFaces[i]->GetSurface(), &limits);
+    }
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(solid)) {
+      VyrListPtrVyrFace beside;
+      TopologicalBasic::GetBnddFaces(edge, solid, beside);
+      if (IsSmoothEdge(level_, edge, beside[1], solid, ShellOf(solid))) flexible->SetCanonicalTangentEdge(edge);
+    }
+    EXPECT_EQ(GetErrorOf([&] { flexible->Run(); }), "");
+    VyrBody* const body = Keep(flexible->GetResult());
+    if (!body) continue;
+    EXPECT_EQ(FindFaults(body), "");
+    EXPECT_NEAR(MeasureVolume(body), MeasureVolume(wanted), 1e-3);
+  }
 }
 
 // Nobody tells to which side the new surface looks, and the old one lies behind its axis.
