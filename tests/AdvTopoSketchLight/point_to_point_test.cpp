@@ -143,11 +143,15 @@ TEST_F(PointToPointGeodesics, AreStraightOnUnrolledShells) {
                         {{factory_->CreatePCircle(floor, {0, 0, floor}, radius, 0, Vyr2PI), -1}}});
   parts.AddPatches(factory_->CreateCylinder(VyrMathAxis(), radius, 0, Vyr2PI, 0, 8), 1, 1);
   VyrBody* const ringed = Keep(parts.MakeShell());
+  // At this size the edge between its halves stands off its apex by rounding.
+  const double size = 1.9999661731470877;
+  VyrBody* const peak = Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis(), 5 * size, 12 * size)));
   const struct {
     VyrBody* shell;
     VyrMathPoint from, to;
     double length;
   } cases[] = {
+      {peak, {0, 0, 12 * size}, {5 * size, 0, 0}, 13 * size},
       {boss, {-4, -12, 0}, {-4, 12, 0}, 24},  // along its foot: the upright section holds a side of it
       // Through corners: down one edge and straight out, and along two edges. A shorter way would bend at its foot.
       {boss, {4, -3, 8}, {4, -12, 0}, 17},
@@ -361,6 +365,30 @@ TEST_F(PointToPointGeodesics, RefuseWhatCannotBeJoined) {
   EXPECT_EQ(make(point, two, sheet), "TopOpInInvalidBodySize");
   EXPECT_EQ(make(point, point, point), "TopOpInInvalidDimension");
   EXPECT_EQ(make(nullptr, point, sheet), "TopOpInNull");
+}
+
+// From a corner of a box down its side and on over its bottom.
+TEST_F(PointToPointGeodesics, TellTheDirectionInWhichTheyLeave) {
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 12, 7)));
+  const struct {
+    VyrMathPoint from, to;
+    VyrMathVector way;  // as long as the line
+  } cases[] = {{{10, 12, 7}, {4, 4, 0}, {0, -8, -13}}, {{0, 0, 7}, {3, 4, 0}, {0, 4, -10}}};
+  for (const auto& test : cases) {
+    const Operator first = Make(box, test.from, test.to);
+    first->Run();
+    Keep(first->GetResult());
+    VyrMathVector direction;
+    double length = 0;
+    int fromEnd = 0;
+    first->GetParam(direction, length, fromEnd);
+    ASSERT_EQ(fromEnd, 0);
+    EXPECT_LT((direction * length - test.way).Norm(), 1e-3);
+    const Operator again = Make(box, test.from, test.to);
+    again->SetParam(direction, length, fromEnd);
+    again->Run();
+    EXPECT_NEAR(MeasureLength(Keep(again->GetResult())), length, 1e-4);
+  }
 }
 
 TEST_F(PointToPointGeodesics, StartFromWhatAnotherRunHasFound) {
