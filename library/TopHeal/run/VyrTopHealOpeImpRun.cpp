@@ -172,9 +172,6 @@ int VyrTopHealOpeImp::RunOperator() {
   if (debug_.timesRun) times_.run.Start();
   constexpr int kMostRuns = 4;
   for (int run = 1; !RunOnce(run < kMostRuns); ++run) StartAgain();
-  container_->Dump();
-  context_->Dump();
-  DumpStats();
   if (debug_.timesRun) WriteTimes();
   if (debug_.isLight) {
     constexpr char line[] = "======================================================================\n";
@@ -206,6 +203,9 @@ bool VyrTopHealOpeImp::RunOnce(bool mayRunAgain) {
       giveUp();
       return false;
     }
+    container_->Dump();
+    context_->Dump();
+    DumpStats();
   } catch (...) {
     giveUp();
     throw;
