@@ -250,6 +250,13 @@ void VyrTopJournalTools::CorrectMultiOutputs(const VyrListPtrVyrBody& bodies, co
       named.Insert(cells);
     }
     Rewriting rewriting(*journals[i]->GetJournalList());
+    // Seams are told by what they were made of.
+    for (const Rewriting::Line& line : rewriting.lines) {
+      if (line.type != VyrKroJournal::Creation) continue;
+      for (VyrGeometry* const last : line.lasts) {
+        if (IsCellOf(bodies[i], last)) named.Insert(static_cast<VyrCell*>(last));
+      }
+    }
     rewriting.FilterLasts([&](const VyrGeometry* last) { return named.Contains(last); });
     rewriting.Finish();
   }

@@ -82,6 +82,14 @@ TEST_F(JoinOptions, ResultsMayComeApart) {
   EXPECT_EQ(faces, (std::vector<int>{2, 1}));
 }
 
+TEST_F(JoinOptions, SeamsHaveNamesWhereSeveralResultsAreExpected) {
+  const Options cases[] = {[](VyrHybAssemble& join) { join.SetReturnSeparateBodies(1); },
+                           [](VyrHybAssemble& join) { SetMergeInternalEdges(&join, 1); }};
+  for (const Options& setOptions : cases) {
+    EXPECT_EQ(Count(Join(KeepAll(MakeGridOfSheets(*factory_, 2)), 0.001, setOptions)), (Counts{1, 4, 12, 9}));
+  }
+}
+
 // Only what the join has touched is simplified: the other faces of an input keep their borders.
 TEST_F(JoinOptions, SimplificationStaysWithWhatWasJoined) {
   VyrBody* const strip = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}, {30, 0, 0}}));
