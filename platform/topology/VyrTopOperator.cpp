@@ -360,8 +360,11 @@ int VyrTopOperator::TransferGenericSettingsToDelegateBeforeRun(VyrTopOperator* d
 int VyrTopOperator::TransferResultDataFromDelegateAfterRun(VyrTopOperator* delegate, VyrKroJournalList*& journal) {
   if (VyrIsMissing({delegate})) return 1;
   const std::size_t nbUntaken = delegate->untaken_.size();
-  VyrBody* const result = delegate->GetResult();
-  if (delegate->untaken_.size() < nbUntaken) NoteMade(result);
+  VyrBody* result = delegate->GetResult();
+  if (delegate->untaken_.size() < nbUntaken) {
+    if (result->GetNbDomains() == 0) GetFactory()->Remove(std::exchange(result, nullptr));  // nothing has come out
+    NoteMade(result);
+  }
   RequireExtensible()->TakeResult(result, journal);
   VyrOperatorRecord& own = GetRecord();
   VyrOperatorRecord& its = delegate->GetRecord();

@@ -95,8 +95,7 @@ protected:
       }
     }
     std::ostringstream size;
-    if (result && result->GetNbDomains())
-      size << (result->GetDimension() == 1 ? MeasureLength(result) : MeasureArea(result));
+    if (result) size << (result->GetDimension() == 1 ? MeasureLength(result) : MeasureArea(result));
     return size.str();
   }
 };
