@@ -14,7 +14,8 @@ void ManageNoSolution(const ParallelTask& task, VyrBody* guide, VyrLaw* const* m
 
 // Afterwards the edges of the result come from those of the wire and from the faces on which they lie.
 void CompleteJournal(VyrParallelRun& run);
-// Once all bodies of the way are removed: the journal leads to none of their cells, whether a step has told it or not.
+// Once all bodies of the way are removed: the journal leads to none of them and of their cells, whether a step has told
+// it or not.
 void CloseRemoved(VyrKroJournalList& journal);
 // The last step: afterwards the journal leads from the inputs to the result, tells of the ends of its wires, and of
 // nothing that was made on the way.

@@ -15,6 +15,7 @@
 #include "VyrKroReplayContext.h"
 #include "VyrLayDownOperator.h"
 #include "VyrRemoveLocated.h"
+#include "VyrTopJournalTools.h"
 #include "VyrTopParallelCx2.h"
 
 // Parallels of wires on shells, through the operator that hosts use.
@@ -82,6 +83,14 @@ private:
       EXPECT_TRUE(!start || journal->SearchReportsAbout(start, reports));
       EXPECT_TRUE(!end || journal->SearchReportsAbout(end, reports));
     }
+    VyrListPtr<VyrKroJournal> items;
+    VyrListPtrVyrGeometry copies;
+    VyrTopJournalTools::GetAllItemsWithoutTass(journal, items);
+    for (VyrKroJournal* const item : items) {
+      if (item->IsActive() && item->GetType() == VyrKroJournal::CopyOfOtherBody) item->GetItem()->GetLastObjs(copies);
+    }
+    EXPECT_EQ(std::ranges::count(copies, result), 2) << "wire and shell lead to the result";
+    EXPECT_EQ(copies.Size(), 2);
     VyrListPtrVyrCell cells;
     wire->GetAllCells(cells);
     shell->GetAllCells(cells);

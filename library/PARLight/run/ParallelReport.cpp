@@ -191,6 +191,8 @@ void CloseRemoved(VyrKroJournalList& journal) {
   for (VyrKroJournal* const entry : GetItems(&journal)) {
     entry->GetItem()->GetFirstObjs(named);
     entry->GetItem()->GetLastObjs(named);
+    const VyrKroJournal::Type type = entry->GetType();
+    if (type == VyrKroJournal::CopyOfCutBody || type == VyrKroJournal::CopyOfOtherBody) entry->SetActiveMode(0);
   }
   named.RemoveDuplicates();
   for (VyrGeometry* const object : named) {
@@ -380,8 +382,6 @@ void MakeReport(VyrParallelRun& run) {
       journal->ReportCreation(run.inputEnd ? VyrListPtrVyrGeometry{run.inputEnd} : VyrListPtrVyrGeometry(), last);
     }
   }
-  journal->ReportCopy(VyrKroJournal::CopyOfOtherBody, run.wire, result);
-  journal->ReportCopy(VyrKroJournal::CopyOfOtherBody, run.support, result);
   journal->Tass();
   AddSharpness(journal, result);
   if (!VyrIsAtLevel(run.configuration, VyrKroVersionLevel_Parallel_CutBySphere)) return;

@@ -176,6 +176,7 @@ int VyrTopParallelCx11Light::RunExactOperator() {
       one.parallel =
           std::make_unique<VyrTopParallelCx2>(factory, &data, extrapolationTool_, one.wire ? one.wire->Get() : wire_);
       VyrTopParallelCx2& parallel = *one.parallel;
+      parallel.BePart();
       parallel.GetOptions() = options_;
       parallel.SetSimplifOn(0);
       if (simplifyTool_) parallel.SetSimplifyTool(simplifyTool_.get());
@@ -208,6 +209,7 @@ int VyrTopParallelCx11Light::RunExactOperator() {
   }
   if (told) journal->InsertJournal(told.get());
   if (nbDomains) HandOver(wires);
+  ReportCopies();
   SaveForDebug("ParallelMultiWire Done", {support_, wire_, distanceTool_->GetLaw(), result_});
   return 0;
 }

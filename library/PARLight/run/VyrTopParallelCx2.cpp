@@ -257,6 +257,7 @@ int VyrTopParallelCx2::RunExactOperator() {
   if (run.journal) CloseRemoved(*run.journal);
   VyrHostedRun::Ask();  // the caller's journal learns nothing of a run that was stopped
   if (GetJournal()) GetJournal()->InsertJournal(run.journal.get());
+  if (!isPart_) ReportCopies();
   if (result_) SetResult(result_);
   return 0;
 }

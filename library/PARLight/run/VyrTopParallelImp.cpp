@@ -8,6 +8,7 @@
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
+#include "VyrKroJournalList.h"
 #include "VyrSimplifyParallelTool.h"
 #include "VyrTopDistanceTool.h"
 
@@ -59,6 +60,13 @@ void VyrTopParallelImp::DropResult() {
   if (result_ && !resultTaken_) GetFactory()->Remove(result_);
   result_ = nullptr;
   resultTaken_ = false;
+}
+
+void VyrTopParallelImp::ReportCopies() {
+  if (!GetJournal() || !result_) return;
+  for (VyrBody* const input : {wire_, support_}) {
+    GetJournal()->ReportCopy(VyrKroJournal::CopyOfOtherBody, input, result_);
+  }
 }
 
 VyrBody* VyrTopParallelImp::GetResult() {
