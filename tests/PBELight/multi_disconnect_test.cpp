@@ -1,8 +1,8 @@
 #include <sstream>
 
 #include "BodyMeasures.h"
-#include "CellsTest.h"
 #include "Cutting.h"
+#include "HybridTest.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
 #include "VyrCreateTopAssemble.h"
@@ -22,7 +22,7 @@
 
 namespace {
 
-class MultiDisconnections : public CellsTest {
+class MultiDisconnections : public HybridTest {
 protected:
   VyrBody* MakeSquare(const VyrMathPoint& corner, double side) {
     return Keep(MakeSheet(*factory_, corner, {side, 0, 0}, {0, side, 0}));
@@ -36,6 +36,15 @@ protected:
 };
 
 }  // namespace
+
+TEST_F(MultiDisconnections, TellNothingOfTheirSteps) {
+  const VyrListPtrVyrBody inputs{MakeSquare(VyrMathO, 10), MakeSquare({2, 2, 0}, 3), MakeSquare({6, 6, 0}, 2)};
+  for (const short prepares : {0, 1}) {
+    const std::unique_ptr<VyrTopMultiDisconnect> op(VyrTopMultiDisconnect::Create(
+        factory_, NewData(), inputs[1], {inputs[2], inputs[3]}, 0.001, prepares, prepares, prepares, 0));
+    EXPECT_TRUE(Run(*op, inputs));
+  }
+}
 
 TEST_F(MultiDisconnections, ImprintOneBorderAfterAnother) {
   VyrBody* const ground = MakeSquare(VyrMathO, 10);

@@ -206,6 +206,7 @@ int VyrTopMultiDisconnect::RunOperator() {
   }
   if (options_.doBoundaryHomogenize) shells = Homogenize(body, shells);
   VyrBody* const result = DisconnectSuccessively(body, shells, options_.doDiscoCleaning != 0);
+  bodies_.remove_if([&](const VyrScratch<VyrBody>& made) { return made.Get() != result; });  // the journal drops them
   FinishJournal(result);
   if (GetJournal()) GetJournal()->InsertJournal(journal_.get());
   for (VyrScratch<VyrBody>& made : bodies_) {
