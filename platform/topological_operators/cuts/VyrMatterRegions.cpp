@@ -65,12 +65,11 @@ public:
     if (isMatter) return 1;
     return looks.size() == solids_.size() ? -1 : 0;
   }
-  // 1 for the solids into which the skin looks, -1 for those from which it looks away; it knows nothing of the others.
-  void AppendLooks(const VyrSpaceRegions::Skin& skin, std::unordered_map<int, int>& looks) const {
-    for (const VyrSpaceRegions::Side& side : skin) {
-      for (int at = last_.Get(side.face->GetTag()); at; at = sides_[at - 1].next) {
-        looks.try_emplace(sides_[at - 1].solid, sides_[at - 1].sense == side.sense ? 1 : -1);
-      }
+  // Calls `visit` with the number of each solid that the face bounds, and whether the face looks into it in this sense.
+  template <class Visit>
+  void VisitSolidsAt(const VyrSpaceRegions::Side& side, Visit visit) const {
+    for (int at = last_.Get(side.face->GetTag()); at; at = sides_[at - 1].next) {
+      visit(sides_[at - 1].solid, sides_[at - 1].sense == side.sense);
     }
   }
   const std::vector<VyrVolume*>& GetSolids() const { return solids_; }
@@ -164,6 +163,16 @@ bool Encloses(const VyrSpaceRegions::Skin& skin) {
   return VyrMatterLocator(std::move(faces)).LookFromAfar() == 1;
 }
 
+struct Region {
+  VyrVolume* volume;
+  std::vector<const VyrSpaceRegions::Skin*> skins;  // that of its outer shell first
+
+  template <class Visit>
+  void VisitSides(Visit visit) const {
+    for (const VyrSpaceRegions::Skin* const skin : skins) std::ranges::for_each(*skin, visit);
+  }
+};
+
 // The solids between faces, each of one region.
 class RegionsOfMatter {
 public:
@@ -187,29 +196,23 @@ public:
     const std::vector<Shell> shells = MakeShells(result);
     if (shells.empty()) return;
     VyrLump* const lump = result->CreateLump();
-    std::vector<VyrListPtrVyrGeometry> pieces(sides_.GetSolids().size());
-    std::vector<VyrMathBox> boxes(pieces.size());
-    for (std::size_t solid = 0; solid < boxes.size(); ++solid) sides_.GetSolids()[solid]->GetBoundingBox(boxes[solid]);
+    std::vector<Region> made;
     for (std::size_t i = 0; i < shells.size(); ++i) {
       if (!shells[i].isOuter) continue;
       VyrVolume* const volume = result->CreateVolume();
       volume->AddDomain(shells[i].shell);
-      std::unordered_map<int, int> looks;
-      sides_.AppendLooks(*skins_[i], looks);
+      Region& region = made.emplace_back(Region{volume, {skins_[i]}});
       for (std::size_t j = 0; j < shells.size(); ++j) {
         const Shell& hollow = shells[j];
         if (hollow.isOuter || hollow.around != static_cast<int>(i)) continue;
         hollow.shell->SetLocation(-1);
         volume->AddDomain(hollow.shell);
-        sides_.AppendLooks(*skins_[j], looks);
+        region.skins.push_back(skins_[j]);
       }
       lump->AddCell(volume);
-      for (const int solid : FindSolidsAround(*skins_[i], looks, boxes)) pieces[solid].Append(volume);
     }
     result->AddDomain(lump);
-    for (std::size_t solid = 0; solid < pieces.size(); ++solid) {
-      if (pieces[solid].Size()) journal.ReportModification({sides_.GetSolids()[solid]}, pieces[solid]);
-    }
+    Report(made, journal);
   }
 
   // Faces that bound none of the solids.
@@ -245,22 +248,38 @@ private:
     return matter_.Holds(inside) || (sides_.DoesAnyLookIntoMatter(skin) && Encloses(skin));
   }
 
-  // The solids in which a region lies. One of which its skins know nothing holds all of it, or none.
-  std::vector<int> FindSolidsAround(const VyrSpaceRegions::Skin& skin, const std::unordered_map<int, int>& looks,
-                                    const std::vector<VyrMathBox>& boxes) const {
-    const std::vector<VyrVolume*>& solids = sides_.GetSolids();
-    std::vector<int> found;
-    std::optional<VyrMathPoint> inside;
-    for (int solid = 0; solid < static_cast<int>(solids.size()); ++solid) {
-      if (const auto look = looks.find(solid); look != looks.end()) {
-        if (look->second == 1) found.push_back(solid);
-        continue;
-      }
-      if (!inside && !regions_.GetPointBeside(skin, inside.emplace())) break;
-      if (boxes[solid].IsContaining(*inside) && VyrMatterLocator(*solids[solid]).Locate(*inside) == -1)
-        found.push_back(solid);
+  // A solid falls into the regions that its faces look into, and into all that are reached from these through faces of
+  // others.
+  void Report(const std::vector<Region>& regions, VyrKroJournalList& journal) const {
+    const int nbSolids = static_cast<int>(sides_.GetSolids().size());
+    VyrTagMap<int> behind[2];  // by the senses of the faces that look into the region, counted from 1
+    std::vector<std::vector<int>> pieces(nbSolids);
+    for (int i = 0; i < static_cast<int>(regions.size()); ++i) {
+      regions[i].VisitSides([&](const VyrSpaceRegions::Side& side) {
+        behind[side.sense > 0][side.face->GetTag()] = i + 1;
+        sides_.VisitSolidsAt(side, [&](int solid, bool looksIn) {
+          if (looksIn && (pieces[solid].empty() || pieces[solid].back() != i)) pieces[solid].push_back(i);
+        });
+      });
     }
-    return found;
+    std::vector<int> lastSolid(regions.size(), -1);
+    for (int solid = 0; solid < nbSolids; ++solid) {
+      std::vector<int>& own = pieces[solid];
+      for (const int i : own) lastSolid[i] = solid;
+      VyrListPtrVyrGeometry volumes;
+      for (std::size_t at = 0; at < own.size(); ++at) {
+        volumes.Append(regions[own[at]].volume);
+        regions[own[at]].VisitSides([&](const VyrSpaceRegions::Side& side) {
+          bool isOwn = false;
+          sides_.VisitSolidsAt(side, [&](int other, bool) { isOwn |= other == solid; });
+          const int next = behind[side.sense < 0].Get(side.face->GetTag()) - 1;
+          if (isOwn || next < 0 || lastSolid[next] == solid) return;
+          lastSolid[next] = solid;
+          own.push_back(next);
+        });
+      }
+      if (volumes.Size()) journal.ReportModification({sides_.GetSolids()[solid]}, volumes);
+    }
   }
 
   bool IsUsed(const VyrCell* face, short sense) const { return usedSides_[sense > 0].Contains(face->GetTag()); }
