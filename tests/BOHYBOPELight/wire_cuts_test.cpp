@@ -198,21 +198,25 @@ TEST_F(WireSplits, GoRoundTheJointsOfTheirSupport) {
   }
 }
 
-// Whole, a ring would be on both sides of a wire that enters it.
+// Whole, a ring would be on both sides of a wire that enters it, alone or beside another wire that is cut, too.
 TEST_F(WireSplits, PartRingsOnTheirSupport) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-10, -10, 0}, {20, 0, 0}, {0, 20, 0}));
-  VyrBody* const drawn = Keep(MakePolyline(*factory_, {{3, -3, 0}, {3, 3, 0}, {-3, 3, 0}, {-3, -3, 0}}, true));
-  VyrTopLayDownWiresOnShell layDown(factory_, NewData(), nullptr, drawn, sheet);
-  layDown.Run();
-  VyrBody* const ring = Keep(layDown.GetResult());
   VyrBody* const entering = LayOn(sheet, {{1, 0, 0}, {1, 8, 0}});
-  for (const auto& [side, length] : {std::pair<short, double>(-1, 14), {1, 10}}) {
-    const Front op(VyrCreateTopSplitOnSupport(factory_, NewData(), ring, side, entering, sheet));
-    op->SetExtrapolMode(1);
-    EXPECT_NEAR(MeasureLength(Run(*op, {ring, entering, sheet})), length, 1e-6);
+  for (const bool isAlone : {true, false}) {
+    SCOPED_TRACE(isAlone);
+    VyrBody* const drawn = Keep(MakePolyline(*factory_, {{3, -3, 0}, {3, 3, 0}, {-3, 3, 0}, {-3, -3, 0}}, true));
+    if (!isAlone) drawn->AddDomain(Keep(MakePolyline(*factory_, {{-5, 5, 0}, {5, 5, 0}}))->GetDomain(1));
+    VyrTopLayDownWiresOnShell layDown(factory_, NewData(), nullptr, drawn, sheet);
+    layDown.Run();
+    VyrBody* const wires = Keep(layDown.GetResult());
+    for (const auto& [side, length] : {std::pair<short, double>(-1, isAlone ? 14 : 20), {1, isAlone ? 10 : 14}}) {
+      const Front op(VyrCreateTopSplitOnSupport(factory_, NewData(), wires, side, entering, sheet));
+      op->SetExtrapolMode(1);
+      EXPECT_NEAR(MeasureLength(Run(*op, {wires, entering, sheet})), length, 1e-6);
+    }
+    const Front op(VyrCreateTopSplitOnSupport(factory_, NewData(), wires, 1, entering, sheet));
+    RunToError(*op, "TopOpInHybOpInvalidPropagate_ERR_6603");
   }
-  const Front op(VyrCreateTopSplitOnSupport(factory_, NewData(), ring, 1, entering, sheet));
-  RunToError(*op, "TopOpInHybOpInvalidPropagate_ERR_6603");
 }
 
 // The cutting wire ends before it reaches the other one.

@@ -72,9 +72,8 @@ VyrHybSplitWireOnSupport::Choice VyrHybSplitWireOnSupport::Cut() try {
     PlaceAgainstAllBut(bodyToSplit_);
     SeparateDomainsWithSigns(copy, sideToKeep_, 1, reference, choice.cells, choice.senses);
     // A ring that one vertex cuts stays whole, and has no side unless it only touches the cutting wire.
-    const bool isCutOnce = duplicatedCuttingBody_->GetNbDomains() == 1 && duplicatedCuttingBody_->GetDimension() == 0;
-    if (wire->IsClosed() && isCutOnce && GetErrorForClosedWireWithSingleVertexMode() &&
-        FindCorrespondingSide(copy->GetCell(1)) == VyrSideUnknown) {
+    if (wire->IsClosed() && duplicatedCuttingBody_->GetDimension() == 0 &&
+        GetErrorForClosedWireWithSingleVertexMode() && FindCorrespondingSide(copy->GetCell(1)) == VyrSideUnknown) {
       throw VyrInvalidPropagate(kVyrClosedWireCutOnce);
     }
     PlaceAgainstAllBut(nullptr);
