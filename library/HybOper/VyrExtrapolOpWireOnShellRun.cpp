@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <limits>
+#include <map>
 #include <unordered_map>
 
 #include "SaveForDebug.h"
@@ -64,6 +65,19 @@ public:
     }
   }
 
+  // Where wires cross on an edge of the shell, each face sees them only end there.
+  void AddEnd(const VyrMathPoint& place) { ends_.emplace(GetHeight(place), place); }
+  // The first edges of an extension may be hardly longer than the resolution.
+  double GetLeastLength() const { return 5 * shellBody_->GetFactory()->GetResolution(); }
+  bool EndAt(const VyrMathPoint& place, const VyrMathPoint& start) const {
+    const double resolution = shellBody_->GetFactory()->GetResolution(), notGone = GetLeastLength();
+    const double height = GetHeight(place);
+    const auto last = ends_.upper_bound(height + resolution);
+    return std::any_of(ends_.lower_bound(height - resolution), last, [&](const auto& entry) {
+      return entry.second.DistanceTo(place) < resolution && entry.second.DistanceTo(start) >= notGone;
+    });
+  }
+
   // A common vertex is no crossing. In the gap of a joint one edge ends beside the other's start.
   bool AreCrossedBy(VyrEdge* edge, VyrFace* face) const {
     const auto found = edges_.find(face);
@@ -100,9 +114,15 @@ private:
     return std::ranges::any_of(ends, [&](const auto* end) { return end->GetMathPoint().DistanceTo(place) < reach; });
   }
 
+  // Along a leaning way, so that few places have the same one.
+  static double GetHeight(const VyrMathPoint& place) {
+    return 0.36 * place.GetX() + 0.48 * place.GetY() + 0.8 * place.GetZ();
+  }
+
   VyrTopologicalOperator& op_;
   const VyrBody* shellBody_;
   std::unordered_map<const VyrCell*, std::vector<Known>> edges_;
+  std::multimap<double, VyrMathPoint> ends_;  // by their heights
 };
 
 int VyrExtrapolOpWireOnShell::RunOperator() {
@@ -136,6 +156,7 @@ void VyrExtrapolOpWireOnShell::ExtendWires(VyrBody* result, EdgesOnFaces& edges,
   SetDefaultBehaviour();
   const std::unique_ptr<VyrSmartBodyDuplicator> copies = DuplicateWires(result, journal);
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(result)) edges.Add(edge);
+  for (const VyrVertex* const vertex : VyrCellsOf<VyrVertex>(result)) edges.AddEnd(vertex->GetMathPoint());
   for (int i = 1; i <= wireBody_->GetNbDomains(); ++i) {
     VyrDomain* const wire = GetLaidWires()->GetDomain(i);
     Ends ends;
@@ -232,14 +253,7 @@ void VyrExtrapolOpWireOnShell::RunOperators(std::unique_ptr<VyrExtrapolWireOnShe
     if (extension->GetNbCells()) result->AddDomain(extension, 3);
     throw MakeError(key, result);
   };
-  // Where wires cross on an edge of the shell, each face sees them only end there.
-  std::vector<VyrMathPoint> passed;
-  for (const VyrVertex* const vertex : VyrCellsOf<VyrVertex>(result)) passed.push_back(vertex->GetMathPoint());
-  const double resolution = GetFactory()->GetResolution();
-  const auto isBeside = [](const VyrMathPoint& place, double reach) {
-    return [=](const VyrMathPoint& other) { return other.DistanceTo(place) < reach; };
-  };
-  constexpr double kNotGone = 5;  // in resolutions: the first edges may be hardly longer than one
+  VyrMathPoint start;
   // Elements know the one before.
   std::vector<std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr>> chain;
   std::unordered_map<const VyrFace*, int> rounds;
@@ -248,15 +262,15 @@ void VyrExtrapolOpWireOnShell::RunOperators(std::unique_ptr<VyrExtrapolWireOnShe
     element->Run();
     for (VyrEdge* const edge : element->GetResultEdges()) {
       const VyrMathPoint from = edge->GetStartVertex()->GetMathPoint();
-      if (!extension->GetNbCells()) std::erase_if(passed, isBeside(from, kNotGone * resolution));
+      if (!extension->GetNbCells()) start = from;
       extension->AddCell(edge);
       if (element->PassesFirstVertex(edge) ||
           (context_->GetOptions().checkSelfIntersection &&
-           (std::ranges::any_of(passed, isBeside(from, resolution)) || edges.AreCrossedBy(edge, element->GetFace())))) {
+           (edges.EndAt(from, start) || edges.AreCrossedBy(edge, element->GetFace())))) {
         stop("TopOpInExtrapolWireOnShellSelfIntersection_ERR_6051");
       }
       edges.Add(edge);
-      if (edge->GetLength() > kNotGone * resolution) passed.push_back(from);
+      if (edge->GetLength() > edges.GetLeastLength()) edges.AddEnd(from);
     }
     // It may turn to each face beside an edge without getting on, but not for ever.
     nbIdle = element->GetResultEdges().Size() ? 0 : nbIdle + 1;
@@ -266,5 +280,8 @@ void VyrExtrapolOpWireOnShell::RunOperators(std::unique_ptr<VyrExtrapolWireOnShe
     // A wire may wind round the shell without ever meeting itself, or nearly so.
     if (++rounds[chain.back()->GetFace()] > mostRounds) stop("TopOpInParallelExtrapolation");
     if (!context_->GetOptions().partialExtrapol) element = chain.back()->CreateNextOperator();
+  }
+  if (const int count = extension->GetNbCells()) {
+    edges.AddEnd(static_cast<VyrEdge*>(extension->GetCell(count))->GetEndVertex()->GetMathPoint());
   }
 }
