@@ -41,7 +41,7 @@ TEST_F(GeodesicParallel, OfAThickWireOnARoof) {
 // The parallel of the first edge lies beyond the border, and that of the second one too near to the first.
 TEST_F(GeodesicParallel, LeavesNothingBesideABorder) {
   VyrBody* const roof = Keep(MakeRoof(*factory_));
-  VyrBody* const angle = LayDown(Keep(MakePolyline(*factory_, {{25, 22, 0}, {25, 12, 0}, {35, 8, 117.657}})), roof, 2);
+  VyrBody* const angle = LayDown(Keep(MakePolyline(*factory_, {{25, 22, 0}, {25, 12, 0}, {35, 8, 0}})), roof, 2);
   EXPECT_FALSE(Offset(angle, roof, 17, 1));
 }
 
