@@ -8,8 +8,9 @@ struct ParallelTask;
 // No parallel is smooth where the distance law breaks: inside an edge the wire is cut there. New wires and mappings are
 // the caller's.
 
-// A copy of the given wire that is cut where the law jumps; null where it does not inside an edge.
-VyrBody* SplitAtPointDiscontinuities(const ParallelTask& task);
+// A copy of the given wire that is cut where the law jumps; null where it does not inside an edge. The journal, which
+// may be null, leads to its edges.
+VyrBody* SplitAtPointDiscontinuities(const ParallelTask& task, VyrKroJournalList* journal);
 
 // A wire with a mapping for each edge, none where the distance is constant.
 struct MappedWire {
@@ -17,5 +18,5 @@ struct MappedWire {
   std::vector<VyrLaw*> mappings = {};
   std::vector<VyrCrvParam> places = {};  // of the cuts, on the curves of the edges
 };
-// The journal, which may be null, leads to the pieces of the edges.
+// The journal leads to the pieces of the edges.
 MappedWire CutOnLawDiscontinuity(const ParallelTask& task, VyrBody* wire, VyrKroJournalList* journal);

@@ -238,7 +238,7 @@ TEST_F(ParallelSteps, CutTheWireWhereTheLawBreaks) {
     }
     const std::unique_ptr<VyrDistanceTool> jumps(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, jumping));
     Operator op(factory_, &data_, wire, sheet, jumps.get());
-    VyrBody* const parted = SplitAtPointDiscontinuities(op.GetTask());
+    VyrBody* const parted = SplitAtPointDiscontinuities(op.GetTask(), nullptr);
     ASSERT_TRUE(parted);
     const auto* const cut = static_cast<VyrWire*>(Keep(parted)->GetDomain(1));
     ASSERT_EQ(cut->GetNbCells(), 4);

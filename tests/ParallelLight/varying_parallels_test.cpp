@@ -190,10 +190,12 @@ TEST_F(VaryingParallel, HasNoRoundCornerWhereAnAllowedJumpParts) {
   for (const auto& one : cases) {
     for (const int corners : {VyrExtrapolCorner, VyrExtrapolThickWireCorner}) {
       SCOPED_TRACE(testing::Message() << one.what << ", corners " << corners);
+      const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+      VyrTopData data(level_, journal.get());
       const std::unique_ptr<VyrDistanceTool> tool(
-          VyrCreateTopEuclidianDistanceTool(factory_, &data_, one.side, one.law));
+          VyrCreateTopEuclidianDistanceTool(factory_, &data, one.side, one.law));
       const std::unique_ptr<VyrExtrapolParallelTool> joints(
-          CreateExtrapolParallelTool(factory_, &data_, tool.get(), sheet, corners));
+          CreateExtrapolParallelTool(factory_, &data, tool.get(), sheet, corners));
       const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(joints.get(), one.wire));
       static_cast<VyrTopParallelFreeze&>(*op).UseG0LawAuthorized(1);
       op->Run();
@@ -202,6 +204,12 @@ TEST_F(VaryingParallel, HasNoRoundCornerWhereAnAllowedJumpParts) {
       EXPECT_EQ(FindFaults(Keep(result)), "");
       EXPECT_EQ(result->GetNbDomains(), one.nbWires);
       EXPECT_NEAR(MeasureLength(result), one.length, 1e-4);
+      for (VyrEdge* const edge : CellsOf<VyrEdge>(result)) {
+        VyrListPtrVyrGeometry origins;
+        journal->FindFirsts(edge, origins, 1);
+        const auto isFromWire = [&](VyrGeometry* origin) { return static_cast<VyrCell*>(origin)->IsIn(one.wire); };
+        EXPECT_TRUE(std::ranges::any_of(origins, isFromWire)) << "comes from elsewhere";
+      }
     }
   }
 }

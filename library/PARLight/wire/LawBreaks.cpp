@@ -129,7 +129,7 @@ void ReportPieces(VyrKroJournalList* journal, VyrCell* edge, const VyrListPtrVyr
 
 }  // namespace
 
-VyrBody* SplitAtPointDiscontinuities(const ParallelTask& task) {
+VyrBody* SplitAtPointDiscontinuities(const ParallelTask& task, VyrKroJournalList* journal) {
   VyrGeoFactory* const factory = task.factory;
   const VyrCompositeLaw& law = *task.law;
   if (!task.distanceTool->MeasuresInSpace() || !VyrAs<VyrWire>(task.wire->GetDomain(1)) || law.GetNumberOfBreaks() < 3)
@@ -156,7 +156,14 @@ VyrBody* SplitAtPointDiscontinuities(const ParallelTask& task) {
     }
     std::sort(cuts[i].begin(), cuts[i].end());
   }
-  return IsEmpty(cuts) ? nullptr : CopyWithCuts(factory, task.configuration, task.wire, cuts, true);
+  if (IsEmpty(cuts)) return nullptr;
+  VyrBody* const copy = CopyWithCuts(factory, task.configuration, task.wire, cuts, true);
+  for (int i = 0, position = 0; journal && i < std::ssize(cuts); ++i) {
+    VyrCell* const edge = task.wire->GetDomain(1)->GetCell(i + 1);
+    for (std::size_t k = 0; k <= cuts[i].size(); ++k)
+      journal->ReportCreation({edge}, copy->GetDomain(1)->GetCell(++position));
+  }
+  return copy;
 }
 
 MappedWire CutOnLawDiscontinuity(const ParallelTask& task, VyrBody* body, VyrKroJournalList* journal) {

@@ -97,7 +97,7 @@ void LayDownWire(VyrParallelRun& run) {
   VyrTopData data(run.configuration, journal.get());
   VyrScratch<VyrBody> split(run.factory, nullptr);
   if (run.IsAtLevel(VyrKroVersionLevel_ParallelManagePointDiscontinuityEnhanced) && run.law->HasPointDiscontinuities())
-    split.Replace(SplitAtPointDiscontinuities(run));
+    split.Replace(SplitAtPointDiscontinuities(run, run.journal.get()));
 
   const bool simplifies = run.cleaning.cleansOutput || !run.IsAtLevel(VyrKroVersionLevel_Parallel_SimplifLayDown);
   VyrBody* const given = split.Get() ? split.Get() : run.wire;
