@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <map>
+#include <memory>
 #include <numeric>
 #include <set>
 
@@ -229,16 +230,29 @@ bool IsNearerInPlane(const VyrBody& line, const VyrWire& guide, const ShellRays&
 }
 
 // The same on a bent shell, where strings from both sides of the wire tell it.
-bool IsNearerAlongShell(const VyrBody& line, const VyrWire& guide, VyrBody* shell, double distance, double slack) {
-  constexpr int kSteps = 4;
-  if (!WirePlaces(&guide).HasNearer(&line, distance - slack, kSteps)) return false;
-  const WaysAlongShell ways(shell, guide, distance);
-  return std::ranges::all_of(VyrCellsOf<VyrEdge>(&line), [&](const VyrEdge* edge) {
-    VyrCrvParam middle;
-    middle.SetParam(0.5, edge->GetLimits());
-    return ways.HasShorter(edge->GetCurve()->EvalPoint(middle), distance - slack);
-  });
-}
+class NearerAlongShell {
+public:
+  NearerAlongShell(const VyrWire& guide, VyrBody* shell, double distance, double slack)
+      : guide_(guide), places_(&guide), shell_(shell), distance_(distance), slack_(slack) {}
+
+  bool IsNearer(const VyrBody& line) {
+    constexpr int kSteps = 4;
+    if (!places_.HasNearer(&line, distance_ - slack_, kSteps)) return false;
+    if (!ways_) ways_ = std::make_unique<const WaysAlongShell>(shell_, guide_, distance_);
+    return std::ranges::all_of(VyrCellsOf<VyrEdge>(&line), [&](const VyrEdge* edge) {
+      VyrCrvParam middle;
+      middle.SetParam(0.5, edge->GetLimits());
+      return ways_->HasShorter(edge->GetCurve()->EvalPoint(middle), distance_ - slack_);
+    });
+  }
+
+private:
+  const VyrWire& guide_;
+  WirePlaces places_;
+  VyrBody* shell_;
+  double distance_, slack_;
+  std::unique_ptr<const WaysAlongShell> ways_;  // once for all lines
+};
 
 std::vector<VyrMathPoint> GetPlaces(const std::vector<ShellFront::WireCorner>& corners, bool onlyOnRoundEdges) {
   std::vector<VyrMathPoint> places;
@@ -515,10 +529,11 @@ bool TraceFront(VyrParallelRun& run, bool onlyOverFolds) {
     const ShellRays& rays = front.GetRays();
     FrontWires left(run.support, front, distance);
     const bool isFlat = VyrIsShellOnOnePlane(run.support);
+    NearerAlongShell alongShell(*guide, run.support, distance, 2 * left.GetSlack());
     const auto isNearer = [&](const VyrBody& line) {
       return CrossesWorkingWire(run, line.GetDomain(1)) ||
              (isFlat ? IsNearerInPlane(line, *guide, rays, distance - left.GetSlack(), left.GetSlack())
-                     : IsNearerAlongShell(line, *guide, run.support, distance, 2 * left.GetSlack()));
+                     : alongShell.IsNearer(line));
     };
     std::vector<FrontWires::Chain> chains = left.Find();
     if ((onlyOverFolds || run.isSwept) && left.IsAllSwept()) {
