@@ -181,6 +181,20 @@ TEST_F(Junctions, ACircleRunsOverAFold) {
   }
 }
 
+TEST_F(Junctions, ACircleTellsTheJournalOfItsData) {
+  VyrBody* const centre = Keep(MakePointBody(*factory_, {}));
+  const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  VyrTopData data(level_, journal.get());
+  const std::unique_ptr<VyrTopCircle> circle(VyrCreateTopCircleNoOnWire(factory_, &data, centre, support_, 3));
+  ASSERT_EQ(circle->Run(), 0);
+  for (VyrEdge* const edge : CellsOf<VyrEdge>(Keep(circle->GetResult()))) {
+    VyrListPtrVyrGeometry origins;
+    journal->FindFirsts(edge, origins, 1);
+    ASSERT_EQ(origins.Size(), 1);
+    EXPECT_TRUE(static_cast<VyrCell*>(origins[1])->IsIn(support_));
+  }
+}
+
 // By less than the resolution, which either face may leave to the other one.
 TEST_F(Junctions, ACircleHardlyCrossesAnEdge) {
   VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));

@@ -26,7 +26,7 @@ VyrTopCircleBib::~VyrTopCircleBib() {
 
 VyrBody* VyrTopCircleBib::GetResult(VyrKroJournalList* journal) {
   // A second journal gets a copy: the first one may be gone by then.
-  if (journal && GetStoredResult() && journal_) {
+  if (journal && journal != GetJournal() && GetStoredResult() && journal_) {
     const auto own = VyrRef<VyrKroJournalList>::Adopt(journal_->Duplicate());
     journal->InsertJournal(own.get());
   }

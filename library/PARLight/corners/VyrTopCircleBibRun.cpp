@@ -464,6 +464,7 @@ int VyrTopCircleBib::RunOperator() {
   arc.Get()->Freeze(this);
   journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   Report(*journal_, support_, arc.Get());
+  if (GetJournal()) Report(*GetJournal(), support_, arc.Get());
   SetResult(arc.Keep());
   if (laidCentre_ != centre_) factory->Remove(laidCentre_);
   laidCentre_ = nullptr;
