@@ -2,12 +2,14 @@
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
+#include "MovedBody.h"
 #include "PatchBody.h"
 #include "Replays.h"
 #include "TestBodies.h"
 #include "VyrErrors.h"
 #include "VyrKroOutput.h"
 #include "VyrKroProgressBar.h"
+#include "VyrMathLine.h"
 #include "VyrPlane.h"
 #include "VyrTopCoincidentEdgesFinder.h"
 
@@ -54,6 +56,17 @@ TEST_F(CoincidentEdgesFinders, TellWhereAndHowCloselyBordersRunTogether) {
   EXPECT_THROW(VyrTopCoincidentEdgesFinder::Create(factory_, &data_, &none), VyrTopOpIntError);
 }
 
+// Rounding parts the borders, however they lie.
+TEST_F(CoincidentEdgesFinders, TakeNoToleranceForTheResolution) {
+  const VyrMathTransformation turn(0.7, VyrMathLine({3, 1, 2}, VyrMathVector(0.36, 0.48, 0.8)));
+  VyrListPtrVyrBody squares{Keep(MakeMoved(MakeSquare({0, 0, 0}), turn)),
+                            Keep(MakeMoved(MakeSquare({10, 4, 0}), turn))};
+  const std::unique_ptr<VyrTopCoincidentEdgesFinder> finder(
+      VyrTopCoincidentEdgesFinder::Create(factory_, &data_, &squares));
+  finder->SetTolerance(0);
+  EXPECT_EQ(Find(*finder).size(), 1u);
+}
+
 TEST_F(CoincidentEdgesFinders, LeaveNothingWhereverTheyAreStopped) {
   VyrListPtrVyrBody squares{MakeSquare({0, 0, 0}), MakeSquare({10, 0, 0})};
   for (const double end : {30, 90, 100}) {
@@ -64,6 +77,9 @@ TEST_F(CoincidentEdgesFinders, LeaveNothingWhereverTheyAreStopped) {
         VyrTopCoincidentEdgesFinder::Create(factory_, &data_, &squares));
     finder->SetParentProgressBar(&bar, 0, 100);
     EXPECT_THROW(finder->Run(), VyrKroInputError);
+    finder->SetParentProgressBar(nullptr, 0, 100);
+    EXPECT_EQ(finder->Run(), 0);
+    EXPECT_EQ(finder->GetNumberOfResults(), 1) << "run again";
   }
 }
 

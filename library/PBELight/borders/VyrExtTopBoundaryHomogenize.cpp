@@ -38,7 +38,6 @@ VyrExtTopBoundaryHomogenize::VyrExtTopBoundaryHomogenize(VyrBody* extraBody, con
 
 int VyrExtTopBoundaryHomogenize::RunOperator() {
   if (hasRun_) return VyrKronull(), 0;
-  hasRun_ = true;
   LimitTolerance();
   WarnOfFaultyBorders();
   VyrSoftwareConfiguration* const configuration = GetSoftwareConfiguration();
@@ -67,6 +66,7 @@ int VyrExtTopBoundaryHomogenize::RunOperator() {
     handedOver.Append(journals[i].get());
   }
   SetResults(results_, handedOver);
+  hasRun_ = true;
   return 0;
 }
 

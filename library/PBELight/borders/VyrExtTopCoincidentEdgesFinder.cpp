@@ -21,7 +21,7 @@
 #include "VyrTopCoincidentEdgesFinder.h"
 
 VyrExtTopCoincidentEdgesFinder::VyrExtTopCoincidentEdgesFinder(VyrGeoFactory* factory, const VyrListPtrVyrBody& bodies)
-    : tolerance_(factory->GetResolution()), bodies_(bodies), workingBodies_(bodies) {
+    : tolerance_(factory->GetResolution()), bodies_(bodies) {
   SetOperatorId(VyrOperatorId_CoincidentEdgesFinder.c_str());
 }
 
@@ -30,17 +30,24 @@ VyrExtTopCoincidentEdgesFinder::~VyrExtTopCoincidentEdgesFinder() {
   for (VyrBody* const body : cutBodies_) GetFactory()->Remove(body);
 }
 
+// As joins take it.
+void VyrExtTopCoincidentEdgesFinder::SetTolerance(double tolerance) {
+  tolerance_ = std::max(tolerance, GetFactory()->GetResolution());
+}
+
 // ---- Run
 
 int VyrExtTopCoincidentEdgesFinder::RunOperator() {
   if (hasRun_ || (use_ == VyrCoincidentEdgesOnSupport) != (support_ != nullptr)) return VyrKronull(), 0;
-  hasRun_ = true;
+  workingBodies_ = bodies_;
+  records_.clear();  // of a run that was stopped
   VyrHybCoincidenceMergeFilter filter(tolerance_, tolerance_, GetFactory()->GetResolution(), 1);
   CutOnEOPBodies(filter);
   VyrKroProgressBar::SetProgress(GetProgressBar(), 30);
   FindThroughJoin(filter);
   VyrKroProgressBar::Close(GetProgressBar());  // the host may still stop it
   BuildResults();
+  hasRun_ = true;
   return 0;
 }
 
