@@ -33,10 +33,18 @@ void Prefer(VyrListPtrVyrEdge& edges, const Test& test) {
 SelectEdgeChain::SelectEdgeChain(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrCellHashTable& selected)
     : body_(body), configuration_(configuration), selected_(selected) {}
 
-bool SelectEdgeChain::Start(VyrEdge* guide) {
+bool SelectEdgeChain::Start(const VyrEdgeHashTable& guides) {
   const int count = selected_.Size();
-  const auto* const previous = static_cast<VyrEdge*>(selected_.Get(count > 1 ? count - 1 : 1));
-  edge_ = count > 1 ? static_cast<VyrEdge*>(selected_.Get(count)) : guide;
+  const auto getSelected = [&](int i) { return static_cast<VyrEdge*>(selected_.Get(i)); };
+  if (count > 1) return StartAlong(getSelected(count - 1), getSelected(count));
+  for (int i = 1; i <= guides.Size(); ++i) {
+    if (StartAlong(getSelected(1), guides.Get(i))) return true;
+  }
+  return false;
+}
+
+bool SelectEdgeChain::StartAlong(const VyrEdge* previous, VyrEdge* edge) {
+  edge_ = edge;
   if (!previous || !edge_) return false;
   const auto isShared = [&](const VyrVertex* end) {
     return end && (end == previous->GetStartVertex() || end == previous->GetEndVertex());

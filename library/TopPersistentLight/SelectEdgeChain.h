@@ -8,14 +8,15 @@ class SelectEdgeChain {
 public:
   SelectEdgeChain(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrCellHashTable& selected);
 
-  // Finds the free vertex: of the last selected edge, or of the guide when only one edge is selected. False when there
-  // is no second edge that touches the first.
-  bool Start(VyrEdge* guide);
+  // Finds the free vertex: of the last selected edge, or, when only one edge is selected, of the first guide that
+  // touches it. False when there is no second edge that touches the first.
+  bool Start(const VyrEdgeHashTable& guides);
   void Run(const VyrEdgeHashTable& guides, const VyrEdgeHashTable& stops, double tangencyAngle);
   // The edges between which the chain could not decide.
   const VyrListPtrVyrEdge& GetTied() const { return tied_; }
 
 private:
+  bool StartAlong(const VyrEdge* previous, VyrEdge* edge);
   // None where the chain closes.
   VyrListPtrVyrEdge FindCandidates() const;
   VyrEdge* Choose(VyrListPtrVyrEdge candidates, double tangencyAngle);

@@ -10,11 +10,16 @@
 #include "VyrGeoFactory.h"
 #include "VyrOperatorRecord.h"
 #include "VyrTopOperator.h"
+#include "VyrWithReason.h"
 #include "VyrqmoBodyUtil.h"
 
 namespace {
 constexpr char kInvalidInput[] = "TopOpInSelectEdgeInvalidInput_ERR_8940";
+
+[[noreturn]] void Refuse(const char* reason, std::source_location place = std::source_location::current()) {
+  throw VyrWithReason(VyrTopOpInError(kInvalidInput, "VyrQuillon", place), reason);
 }
+}  // namespace
 
 VyrSelectEdgeImpl::VyrSelectEdgeImpl(VyrGeoFactory* factory, VyrBody* body, VyrSoftwareConfiguration* configuration,
                                      const VyrEdgeHashTable& edges, VyrSelectEdgePropagateMode mode)
@@ -47,19 +52,21 @@ int VyrSelectEdgeImpl::RunAdvancedOperator() {
 }
 
 void VyrSelectEdgeImpl::CheckInput() const {
-  if (!inputs_.Size()) throw VyrTopOpInError(kInvalidInput);
+  if (!inputs_.Size()) Refuse("no edge is selected");
   const VyrBody* const body = GetInputBodyWithCheck();
   if (VyrqmoBodyUtil::GetBodyLowDimension(body) < 2) {
     throw VyrTopOpInError("TopOpInSelectEdgeInvalidDimension_ERR_8942");
   }
   const auto isInBody = [&](const VyrCell* edge) { return edge && edge->IsIn(body); };
-  if (!std::all_of(inputs_.begin(), inputs_.end(), isInBody)) throw VyrTopOpInError(kInvalidInput);
+  if (!std::all_of(inputs_.begin(), inputs_.end(), isInBody)) Refuse("an edge does not belong to the body");
 }
 
 void VyrSelectEdgeImpl::SelectChain(VyrCellHashTable& selected) {
   selected.Insert(inputs_);
   SelectEdgeChain chain(GetInputBodyWithCheck(), GetSoftwareConfiguration(), selected);
-  if (!chain.Start(guides_.Get(1))) throw VyrTopOpInError(kInvalidInput);
+  if (!chain.Start(guides_)) {
+    Refuse("a chain goes on from two edges that touch each other, or from one edge and a guide that it touches");
+  }
   chain.Run(guides_, stops_, tangencyAngle_.value_or(GetFactory()->GetTolerance().GetSharpnessAngle()));
   if (!chain.GetTied().Size() || GetWarningMode() == VyrKroWarningOff) return;
   AppendWarning(MakeDiagnosis("TopOpInWarningSelectEdgePropagation_WNG_8941", chain.GetTied()).get());

@@ -119,6 +119,14 @@ TEST_F(SelectEdges, AlongChains) {
       {"down a guide", box, {{5, 0, 10}, {10, 5, 10}}, {{10, 10, 5}}, {}, -1, 5},
       {"up to a stopping edge", box, {{5, 0, 10}, {10, 5, 10}}, {}, {{5, 10, 10}}, -1, 3},
       {"nothing decides", box, {{5, 0, 10}}, {{10, 5, 10}}, {}, -1, 1, {{5, 10, 10}, {10, 10, 5}}},
+      {"the first guide lies apart",
+       box,
+       {{5, 0, 10}},
+       {{0, 10, 5}, {10, 5, 10}},
+       {},
+       -1,
+       1,
+       {{5, 10, 10}, {10, 10, 5}}},
   };
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
