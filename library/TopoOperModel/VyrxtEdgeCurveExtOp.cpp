@@ -20,6 +20,7 @@
 #include "VyrPlane.h"
 #include "VyrScratch.h"
 #include "VyrVertex.h"
+#include "VyrWithReason.h"
 #include "VyrxtContext.h"
 #include "VyrxtEdgeCurveRep.h"
 #include "VyrxtPoecRep.h"
@@ -52,6 +53,7 @@ void VyrxtEdgeCurveExtOp::SetWireTarget(const VyrBody* wire) {
       targets_.push_back({edge->GetCurve(), edge->GetLimits()});
     }
   }
+  if (targets_.empty()) throw VyrWithReason(VyrTopOpInError("TopOpInInvalidDimension"), "the target has no wire");
 }
 
 void VyrxtEdgeCurveExtOp::Run() {

@@ -161,6 +161,7 @@ TEST_F(WireExtrapolation, HasTheLengthOfItsClosedForm) {
 
 TEST_F(WireExtrapolation, StopsAtItsTarget) {
   VyrBody* const fence = Keep(MakePolyline(*factory_, {{16, -5, 0}, {16, 5, 0}, {13, 5, 0}, {13, -5, 0}}));
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {13, -5, -5}, {0, 10, 0}, {0, 0, 10}));
   const struct {
     const char* name;
     Marks mark;
@@ -194,6 +195,12 @@ TEST_F(WireExtrapolation, StopsAtItsTarget) {
          op.SetWireTarget(fence);
        },
        "TopOpInExtrapolUpTo_ERR_7106"},
+      {"a sheet in place of a wire",
+       [&](auto& op, auto*, auto* end) {
+         op.SetExtrapolation(end, 20);
+         op.SetWireTarget(sheet);
+       },
+       "TopOpInInvalidDimension"},
   };
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
