@@ -440,6 +440,9 @@ TEST_F(PointDirGeodesics, RefuseWhatGivesNoLine) {
   for (const double length : {factory_->GetResolution() / 2, std::nan("")}) {
     EXPECT_EQ(run(sheet, face, &x, length), "LengthNotDefine");
   }
+  for (const VyrMathVector& nowhere : {VyrMathVector(0, 0, 1), VyrMathVector(std::nan(""), 0, 0)}) {
+    EXPECT_THROW(run(sheet, face, &nowhere, 5), VyrGeometricObjectsInternalError);
+  }
 }
 
 // A frozen result knows no gaps between joined faces; otherwise the way over them counts.

@@ -22,6 +22,7 @@
 #include "VyrSurSurEquations.h"
 #include "VyrSurface.h"
 #include "VyrTolerance.h"
+#include "VyrWithReason.h"
 
 namespace {
 
@@ -236,8 +237,9 @@ bool SetOut(VyrPieceTree& tree, const VyrMathVector& direction, double resolutio
   if (LeavePole(tree, direction, resolution, state, leadsOut)) return !leadsOut;
   VyrGeoJet jet;
   VyrEvalTurned(tree.GetView(), state.data(), 1, jet);
-  if (!VyrSolveInTangentPlane(jet, direction, state[2], state[3]) || std::hypot(state[2], state[3]) == 0) {
-    throw VyrGeometricObjectsInternalError("GeoObIntNoNormal_ERR_102");
+  if (!VyrSolveInTangentPlane(jet, direction, state[2], state[3]) || !(std::hypot(state[2], state[3]) > 0)) {
+    throw VyrWithReason(VyrGeometricObjectsInternalError("GeoObIntNoNormal_ERR_102"),
+                        "the direction does not lead along the surface");
   }
   return true;
 }
