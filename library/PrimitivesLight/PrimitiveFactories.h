@@ -27,7 +27,8 @@ VyrBody* VyrCreateWire(VyrGeoFactory* factory, VyrTopData* data, int n, VyrCurve
 VyrTopWireExtr* VyrCreateTopOldWire(VyrGeoFactory* factory, VyrTopData* data, int n, VyrCurve** curves,
                                     VyrCrvLimits* limits, short* orientations);
 
-// Goes on from an end vertex of a wire along a curve, which ends or starts there.
+// Goes on from an end vertex of a wire along a curve, which ends or starts there. The new wire is built at once, in a
+// body of its own: options come too late for it.
 VyrTopWireExtr* VyrCreateTopWire(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wire, VyrVertex* vertex,
                                  VyrCurve* curve);
 
