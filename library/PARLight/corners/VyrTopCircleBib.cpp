@@ -9,10 +9,12 @@
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrToolBehind.h"
+#include "VyrWithReason.h"
 
 namespace {
 [[noreturn]] void ThrowUnsupported(std::source_location place = std::source_location::current()) {
-  throw VyrTopOpIntError(0, "TopOpInNull", "VyrQuillon", place);
+  throw VyrWithReason(VyrTopOpIntError(0, "TopOpInNull", "VyrQuillon", place),
+                      "only points limit a round corner: SetStartingPoint and SetEndingPoint");
 }
 }  // namespace
 
