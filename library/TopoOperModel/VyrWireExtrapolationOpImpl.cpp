@@ -152,7 +152,7 @@ void VyrWireExtrapolationOpImpl::ExtendEnd(VyrxtContext& context, VyrxtEdgeCurve
   if (mark.plane) CheckConditionForExtrapolG2UpToPlane(*edge, mark);
   auto* const extension =
       new VyrxtEdgeCurveExtOp(&context, curve, edge, mark.vertex, mark.length, GetSoftwareConfiguration());
-  if (wireTarget_ &&
+  if (wireTarget_ && !mark.plane &&
       (supportBody_ || VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_ExtrapUpTo_CircleTreatment))) {
     extension->SetWireTarget(wireTarget_);
   }

@@ -201,6 +201,12 @@ TEST_F(WireExtrapolation, StopsAtItsTarget) {
          op.SetWireTarget(sheet);
        },
        "TopOpInInvalidDimension"},
+      {"the plane of a sheet",
+       [&](auto& op, auto*, auto* end) {
+         op.SetExtrapolation(end, Plane({13, 0, 0}, {1, 0, 0}));
+         op.SetWireTarget(sheet);
+       },
+       Round(13)},
   };
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
