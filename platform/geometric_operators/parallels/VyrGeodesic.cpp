@@ -239,7 +239,7 @@ bool SetOut(VyrPieceTree& tree, const VyrMathVector& direction, double resolutio
   VyrEvalTurned(tree.GetView(), state.data(), 1, jet);
   if (!VyrSolveInTangentPlane(jet, direction, state[2], state[3]) || !(std::hypot(state[2], state[3]) > 0)) {
     throw VyrWithReason(VyrGeometricObjectsInternalError("GeoObIntNoNormal_ERR_102"),
-                        "the direction does not lead along the surface");
+                        "the direction does not lead along the surface, or it starts at a tip");
   }
   return true;
 }
