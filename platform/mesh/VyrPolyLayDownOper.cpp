@@ -1,11 +1,13 @@
 #include "VyrPolyLayDownOper.h"
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrDomain.h"
 #include "VyrDomainBorders.h"
 #include "VyrGeoFactory.h"
 #include "VyrHashTable.h"
+#include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrLyingOn.h"
 #include "VyrPolyCuttingBody.h"
@@ -58,6 +60,26 @@ bool EndsOnBorder(VyrBody* laid, VyrBody* support) {
     return std::any_of(carriers.begin(), carriers.end(), [&](VyrCell* cell) { return border.Contains(cell); });
   });
 }
+
+// What a cell of the wire has become is told as a change of that cell alone.
+void ReportAsModified(const VyrBody& wire, VyrKroJournalList& journal) {
+  VyrListPtr<VyrKroJournal> items;
+  VyrTopJournalTools::GetAllItemsWithoutTass(&journal, items);
+  for (VyrKroJournal* const entry : items) {
+    VyrKroJournalItem& item = *entry->GetItem();
+    const auto* const laid = VyrAs<VyrCell>(item.GetConstructedObject());
+    if (item.GetType() != VyrKroJournal::Creation || !laid) continue;
+    VyrListPtrVyrGeometry firsts;
+    item.GetFirstObjs(firsts);
+    for (VyrGeometry* const first : firsts) {
+      const auto* const cell = VyrAs<VyrCell>(first);
+      if (!cell || !cell->IsIn(&wire) || cell->GetDimension() != laid->GetDimension()) continue;
+      item.SetFirstObjs({first});
+      item.ChangeType(VyrKroJournal::Modification);
+      break;
+    }
+  }
+}
 }  // namespace
 
 VyrPolyLayDownOper::VyrPolyLayDownOper(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wire, VyrBody* support)
@@ -78,8 +100,7 @@ VyrBody* VyrPolyLayDownOper::Work(const VyrListPtrVyrBody& inputs, VyrTopData& d
   VyrBody* const laid = cutting.Release();
   if (!laid || laid->GetNbDomains() == 0) return laid;
   Diagnose(*wire, laid, support);
-  constexpr int kCreation = 21;
-  if (journalType_ != kCreation) VyrTopJournalTools(data.GetJournal(), laid).ConvertCreationToModify();
+  if (journalType_ != VyrKroJournal::Creation) ReportAsModified(*wire, *data.GetJournal());
   return laid;
 }
 

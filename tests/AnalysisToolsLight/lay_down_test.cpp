@@ -177,11 +177,19 @@ TEST_F(LayDowns, OfPolyhedralWires) {
   VyrBody* const floor = Keep(MakeGridShell(*factory_, 3));
   VyrBody* const line = Keep(MakePolyline(*factory_, {{1, 2, 0.05}, {29, 2, 0.05}}));
   line->MarkPolyhedral();
-  const std::unique_ptr<VyrLayDownOperator> op = Make(line, floor);
-  op->SetTolerance(0.1);
-  EXPECT_EQ(op->Run(), 0);
-  EXPECT_EQ(op->GetDiagnostic(), BodyHasBeenLaidDown);
-  EXPECT_TRUE(Keep(op->GetResult()));
+  for (const VyrKroJournal::Type type : {VyrKroJournal::Creation, VyrKroJournal::Modification}) {
+    const std::unique_ptr<VyrLayDownOperator> op = Make(line, floor);
+    op->SetTolerance(0.1);
+    op->SetJournalType(type);
+    EXPECT_EQ(op->Run(), 0);
+    EXPECT_EQ(op->GetDiagnostic(), BodyHasBeenLaidDown);
+    const VyrBody* const result = Keep(op->GetResult());
+    ASSERT_TRUE(result);
+    // Only a change leads on from the line.
+    VyrListPtrVyrGeometry images;
+    journal_->FindLasts(line->GetDomain(1)->GetCell(1), images);
+    EXPECT_EQ(images.Size(), type == VyrKroJournal::Modification ? result->GetNbCells(1) : 1);
+  }
 }
 
 TEST_F(LayDowns, RunAgainInThePlaceOfTheLastRun) {
