@@ -29,13 +29,16 @@ protected:
 TEST_F(ExtrapolationToBorder, LaysItsWireDownFirst) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
   VyrBody* const free = Keep(MakePolyline(*factory_, {{2, 2, 0}, {4, 2, 0}}));
-  const std::unique_ptr<VyrExtrapolWireToShellBoundary> op(
-      VyrCreateExtrapolWireToShellBoundary(factory_, &data_, free, sheet, DYN_TANGENT_DIRECTION));
-  op->Run();
-  VyrBody* const result = Keep(op->GetResult());
-  EXPECT_TRUE(op->GetExtrapolationDone());
-  EXPECT_NEAR(MeasureLength(result), 10, 1e-6);
-  EXPECT_EQ(result->IsLyingOn(sheet), 2);
+  for (const double tolerance : {0.01, 0.0}) {
+    const std::unique_ptr<VyrExtrapolWireToShellBoundary> op(
+        VyrCreateExtrapolWireToShellBoundary(factory_, &data_, free, sheet, DYN_TANGENT_DIRECTION));
+    op->SetToleranceForLayDown(tolerance);
+    op->Run();
+    VyrBody* const result = Keep(op->GetResult());
+    EXPECT_TRUE(op->GetExtrapolationDone());
+    EXPECT_NEAR(MeasureLength(result), 10, 1e-6);
+    EXPECT_EQ(result->IsLyingOn(sheet), 2);
+  }
 }
 
 TEST_F(ExtrapolationToBorder, GivesOneWireFromBorderToBorder) {

@@ -2,6 +2,7 @@
 
 #include "LaidWires.h"
 #include "VyrAs.h"
+#include "VyrAtLeastResolution.h"
 #include "VyrCheckerBody.h"
 #include "VyrErrors.h"
 #include "VyrExtrapolOpWireOnShell.h"
@@ -26,6 +27,10 @@ VyrExtrapolWireToShellBoundaryExt::VyrExtrapolWireToShellBoundaryExt(VyrGeoFacto
   SetOperatorId(VyrOperatorId_ExtrapolWireToShellBoundary.c_str());
   if (mode == DYN_TANGENT_DIRECTION || mode == DYN_CURVATURE_EXTRAPOLATION) options_.mode = mode;
   options_.toleranceForLayDown = factory->GetResolution();
+}
+
+void VyrExtrapolWireToShellBoundaryExt::SetToleranceForLayDown(double tolerance) {
+  options_.toleranceForLayDown = VyrAtLeastResolution(*GetFactory(), tolerance);
 }
 
 void VyrExtrapolWireToShellBoundaryExt::RequireDefinitionOfInputAndOutputObjects() {
