@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "SaveForDebug.h"
+#include "VyrAllDomainsOf.h"
 #include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
 #include "VyrDomainsOf.h"
@@ -173,10 +174,18 @@ void VyrExtrapolOpWireOnShell::ExtendWires(VyrBody* result, EdgesOnFaces& edges,
 }
 
 void VyrExtrapolOpWireOnShell::DrawWire(VyrBody* result, EdgesOnFaces& edges, VyrKroJournalList* journal) {
-  const auto mark = MakeAttribute(nullptr, static_cast<VyrShell*>(shellBody_->GetDomain(1)), lengthOfWays_);
+  const VyrListPtrVyrVertex origins = VyrCellsOf<VyrVertex>(wireBody_.get());
+  const VyrListPtrVyrShell shells = VyrAllDomainsOf<VyrShell>(shellBody_);
+  const auto shell = std::ranges::find_if(shells, [&](const VyrShell* candidate) {
+    return std::ranges::all_of(ways_, [&](const auto& way) { return way.face && candidate->GetPosition(way.face); });
+  });
+  if (origins.Size() == 0 || shell == shells.end()) {
+    throw VyrWithReason(VyrTopOpInError(kInvalidWire), "a new wire needs a point, and ways on faces of one shell");
+  }
+  const auto mark = MakeAttribute(nullptr, *shell, lengthOfWays_);
   auto element = mark->CreateExtrapolationOperator(nullptr, GetFactory(), result, shellBody_, journal, context_.get());
   if (VyrIsMissing({element.get()})) return;
-  VyrVertex* const origin = VyrCellsOf<VyrVertex>(wireBody_.get())[1];
+  VyrVertex* const origin = origins[1];
   element->SetInitCellForJournal(origin);
   element->ComputeStartConditions(ways_);
   const VyrWire* const wire = GoOn(std::move(element), *mark, true, result, edges);

@@ -4,6 +4,7 @@
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "JoinedSheets.h"
+#include "MovedBody.h"
 #include "PatchBody.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
@@ -505,6 +506,23 @@ TEST_F(ExtrapolationOnShell, LaysWiresDownFirst) {
   VyrBody* const above = Keep(MakePolyline(*factory_, {{2, 4, 0}, {4, 4, 0.1}}));
   VyrExtrapolOpWireOnShell op(factory_, nullptr, above, bend);
   for (const int run : {1, 2}) EXPECT_THROW(op.Run(), VyrTopOpInError) << run;
+}
+
+// From a point a new wire runs over the shell on which its way begins.
+TEST_F(ExtrapolationOnShell, DrawsAWireAlongAWay) {
+  VyrBody* const shells = Keep(MakeGridShell(*factory_, 2));
+  VyrBody* const above = Keep(MakeMoved(shells, VyrMathTransformation({}, {0, 0, 5})));
+  shells->AddDomain(above->GetDomain(1));
+  VyrBody* const point = Keep(MakePointBody(*factory_, {2, 3, 5}));
+  VyrFace* const face = CellAt<VyrFace>(above, {5, 5, 5});
+  VyrUnfoldedWay way{face, {}, {1, 0, 0}};
+  face->GetSurface()->GetParam({2, 3, 5}, way.place);
+  VyrExtrapolOpWireOnShell op(factory_, nullptr, point, shells);
+  op.SetWays({way}, 0);
+  op.Run();
+  EXPECT_NEAR(MeasureLength(Keep(op.GetResult())), 18, 1e-6);
+  op.SetWays({VyrUnfoldedWay()}, 0);
+  EXPECT_THROW(op.Run(), VyrTopOpInError);
 }
 
 // Nothing is left to carry on.
