@@ -161,3 +161,22 @@ TEST_F(Tearing, SeparatesFacesThatPassAVertexTwice) {
   EXPECT_EQ(FindFaults(sheet), "");
   EXPECT_EQ(sheet->GetNbCells(0), 9 + 3);
 }
+
+// A shell that shares faces with a frozen body would be torn in part.
+TEST_F(Tearing, RefusesWhatItCannotTearWholly) {
+  VyrBody* const box = MakeShellOfBox();
+  VyrBody* const lid = Keep(factory_->CreateBody());
+  VyrShell* const shell = lid->CreateShell();
+  shell->AddCell(CellAt<VyrFace>(box, {5, 5, 10}));
+  lid->AddDomain(shell);
+  lid->Freeze();
+  const VyrListPtrVyrEdge edges = EdgesAt(box, {{5, 0, 0}, {5, 0, 10}});
+  VyrTopTearEdges op(factory_, &data_, box, &edges);
+  EXPECT_EQ(GetErrorOf([&] { op.Run(); }), "TopOpIntFrozenObject");
+  EXPECT_EQ(box->GetNbCells(1), 12);
+
+  VyrBody* const solid = Keep(MakeBox(*factory_, VyrMathO, 10, 10, 10));
+  op.SetBodyToTear(solid);
+  op.SetEdgesToTearList(EdgesAt(solid, {{5, 0, 0}}));
+  EXPECT_EQ(GetErrorOf([&] { op.Run(); }), "TopOpInInvalidDimension");
+}

@@ -25,6 +25,7 @@
 #include "VyrScratch.h"
 #include "VyrSurParam.h"
 #include "VyrVertex.h"
+#include "VyrWithReason.h"
 
 namespace {
 
@@ -292,10 +293,30 @@ void VyrTopTearEdges::RequireDefinitionOfInputAndOutputObjects() {
   VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 
+void VyrTopTearEdges::RequireOpenShell() const {
+  if (shellBody_->GetNbCells(2) == 0 || shellBody_->GetNbCells(3) > 0) {
+    VyrTopOpInError error(7, "TopOpInInvalidDimension");
+    error.SetNLSParameters(2, "2", "only shells can be torn: take that of a volume");
+    throw error;
+  }
+  for (const VyrEdge* const edge : edgesToTear_) {
+    if (!edge) continue;
+    VyrListPtrVyrCell around;
+    for (const VyrVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      if (vertex) vertex->GetBoundedCells(shellBody_, around);
+    }
+    if (std::ranges::any_of(around, [](const VyrCell* cell) { return cell->IsFrozen(); })) {
+      throw VyrWithReason(VyrTopOpIntError(15, "TopOpIntFrozenObject"), "cells of the shell are frozen: tear a copy");
+    }
+  }
+}
+
 int VyrTopTearEdges::RunOperator() {
   edgesMap_.clear();
   verticesMap_.clear();
   tornCells_.clear();
+  if (VyrIsMissing({shellBody_})) return 0;
+  RequireOpenShell();
   VyrListPtrVyrVertex vertices;
   VyrListPtrVyrDomain loops;
   for (VyrEdge* const edge : edgesToTear_) {
