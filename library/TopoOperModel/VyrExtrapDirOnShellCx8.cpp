@@ -53,8 +53,11 @@ int VyrExtrapDirOnShellCx8::Run() {
   extrapolation->SetFreezeMode(0);
   extrapolation->Run();
   resultBody_ = extrapolation->GetResult();
-  if (!resultBody_)
-    throw VyrWithReason(VyrTopOpInError(46, "TopOpInParallelExtrapolation"), "the wire leaves the shell at once");
+  if (!resultBody_) {
+    const bool isEndless = shellBody_->GetDomain(1)->IsClosed() && !(length_ > 0);
+    throw VyrWithReason(VyrTopOpInError(46, "TopOpInParallelExtrapolation"),
+                        isEndless ? "a closed shell has no border: set a length" : "the wire leaves the shell at once");
+  }
   journal_ = std::move(journal);
   return 0;
 }
