@@ -24,6 +24,7 @@
 #include "VyrVertex.h"
 #include "VyrVertexPointsMinDistance.h"
 #include "VyrWire.h"
+#include "VyrWithReason.h"
 
 VyrLayDownOperator* VyrCreateTopLayDown(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire, VyrBody* support) {
   if (!factory || !topData || !wire || !support) throw VyrTopOpInError("TopOpInNull");
@@ -161,7 +162,9 @@ int VyrLayDownOperator::RunPolyOperator() {
 }
 
 VyrBody* VyrLayDownOperator::GetResult() {
-  if (options_.checkReport == 1 && !GetJournal()) throw VyrTopOpIntError("TopOpIntInvalidInput");
+  if (options_.checkReport == 1 && !GetJournal()) {
+    throw VyrWithReason(VyrTopOpIntError("TopOpIntInvalidInput"), "a result that is to be reported needs a journal");
+  }
   VyrBody* const result = GetStoredResult();
   const bool followsMode =
       VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_LayDownOperator_EnableFreezeMode);
