@@ -299,14 +299,11 @@ void VyrTopTearEdges::RequireOpenShell() const {
     error.SetNLSParameters(2, "2", "only shells can be torn: take that of a volume");
     throw error;
   }
-  for (const VyrEdge* const edge : edgesToTear_) {
-    if (!edge) continue;
-    VyrListPtrVyrCell around;
-    for (const VyrVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-      if (vertex) vertex->GetBoundedCells(shellBody_, around);
-    }
-    if (std::ranges::any_of(around, [](const VyrCell* cell) { return cell->IsFrozen(); })) {
-      throw VyrWithReason(VyrTopOpIntError(15, "TopOpIntFrozenObject"), "cells of the shell are frozen: tear a copy");
+  for (VyrEdge* const edge : edgesToTear_) {
+    VyrListPtrVyrFace faces;
+    if (edge) TopologicalBasic::GetBnddFaces(edge, shellBody_, faces);
+    if (faces.Size() > 1 && std::ranges::any_of(faces, [](const VyrFace* face) { return face->IsFrozen(); })) {
+      throw VyrWithReason(VyrTopOpIntError(15, "TopOpIntFrozenObject"), "faces of the shell are frozen: tear a copy");
     }
   }
 }
