@@ -294,17 +294,20 @@ void VyrTopTearEdges::RequireDefinitionOfInputAndOutputObjects() {
 }
 
 void VyrTopTearEdges::RequireOpenShell() const {
-  if (shellBody_->GetNbCells(2) == 0 || shellBody_->GetNbCells(3) > 0) {
+  VyrListPtrVyrFace torn;
+  for (VyrEdge* const edge : edgesToTear_) {
+    VyrListPtrVyrFace faces;
+    if (edge) TopologicalBasic::GetBnddFaces(edge, shellBody_, faces);
+    if (faces.Size() > 1) torn.Append(faces);
+  }
+  const auto isOfVolume = [this](const VyrFace* face) { return face->GetNbBoundedCells(shellBody_) > 0; };
+  if (shellBody_->GetNbCells(2) == 0 || std::ranges::any_of(torn, isOfVolume)) {
     VyrTopOpInError error(7, "TopOpInInvalidDimension");
     error.SetNLSParameters(2, "2", "only shells can be torn: take that of a volume");
     throw error;
   }
-  for (VyrEdge* const edge : edgesToTear_) {
-    VyrListPtrVyrFace faces;
-    if (edge) TopologicalBasic::GetBnddFaces(edge, shellBody_, faces);
-    if (faces.Size() > 1 && std::ranges::any_of(faces, [](const VyrFace* face) { return face->IsFrozen(); })) {
-      throw VyrWithReason(VyrTopOpIntError(15, "TopOpIntFrozenObject"), "faces of the shell are frozen: tear a copy");
-    }
+  if (std::ranges::any_of(torn, [](const VyrFace* face) { return face->IsFrozen(); })) {
+    throw VyrWithReason(VyrTopOpIntError(15, "TopOpIntFrozenObject"), "faces of the shell are frozen: tear a copy");
   }
 }
 
