@@ -68,8 +68,8 @@ bool HaveCommonFace(const Fan& fan, const Fan& other) {
   });
 }
 
-// The edges and faces of each fan that has borders. Fans in which a face passes the vertex again are one: its border
-// would touch itself without a vertex.
+// The edges and faces of each fan that has borders; edges of wires have no faces and stay. Fans in which a face passes
+// the vertex again are one: its border would touch itself without a vertex.
 std::vector<Fan> FindOpenFans(VyrVertex* vertex, VyrBody* body) {
   VyrListPtrVyrCell edges;
   vertex->GetBoundedCells(body, edges);
@@ -93,7 +93,7 @@ std::vector<Fan> FindOpenFans(VyrVertex* vertex, VyrBody* body) {
     });
     fans.push_back(fan);
   }
-  std::erase_if(fans, [](const Fan& fan) { return fan.isClosed; });
+  std::erase_if(fans, [](const Fan& fan) { return fan.isClosed || fan.steps.size() == 1; });
   return fans;
 }
 
@@ -155,6 +155,12 @@ void UnMergeVertex2(VyrSoftwareConfiguration*, VyrBody* body, VyrVertex* vertex,
   const VyrRef<VyrVertex> held(vertex);
   const std::vector<Fan> fans = FindOpenFans(vertex, body);
   if (fans.size() < 2) return;
+  // A vertex that is parted from some of its edges only would leave loops open.
+  for (const Fan& fan : fans) {
+    if (std::ranges::any_of(fan.steps, [](const auto& step) { return step.cell->IsFrozen(); })) {
+      throw VyrTopOpIntError(15, "TopOpIntFrozenObject");
+    }
+  }
   for (const Fan& fan : fans) {
     VyrVertex* own = GiveOwnVertex(body, vertex, fan.steps);
     if (newVertices) newVertices->AppendIfAbsent(own);

@@ -33,6 +33,14 @@ protected:
     return edges;
   }
   VyrBody* MakeShellOfBox() { return Keep(MakeFreeShells(MakeBox(*factory_, VyrMathO, 10, 10, 10))); }
+  // As if another operator had made a body with this face, too.
+  void FreezeFace(VyrFace* face) {
+    VyrBody* const other = Keep(factory_->CreateBody());
+    VyrShell* const shell = other->CreateShell();
+    shell->AddCell(face);
+    other->AddDomain(shell);
+    other->Freeze();
+  }
 };
 
 const std::vector<VyrMathPoint> kUpright = {{0, 0, 5}, {10, 0, 5}, {10, 10, 5}, {0, 10, 5}};
@@ -145,38 +153,33 @@ TEST_F(Tearing, TearsSmoothChainsAsOne) {
   EXPECT_EQ(op.GetCommonEdgesCluster().Size(), 3);
 }
 
-// The hole of a face begins at its border, so that the face has two corners in one place.
+// The hole of a face begins at its border, so that the face has two corners in one place. That stays whole where a
+// frozen face holds it.
 TEST_F(Tearing, SeparatesFacesThatPassAVertexTwice) {
-  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
-  PatchBody parts(*factory_);
-  const auto draw = [&](const std::vector<VyrSurParam>& corners) { return parts.MakePolygon(plane, corners); };
-  parts.AddFace(plane, {draw({{0, 0}, {5, 0}, {10, 0}, {10, 10}, {0, 10}}), draw({{5, 0}, {3, 3}, {7, 3}})});
-  parts.AddFace(plane, {draw({{5, 0}, {7, 3}, {3, 3}})});
-  parts.AddFace(plane, {draw({{0, -5}, {10, -5}, {10, 0}, {5, 0}, {0, 0}})});
-  VyrBody* const sheet = Keep(parts.MakeShell());
-  const VyrListPtrVyrEdge hole = EdgesAt(sheet, {{4, 1.5, 0}, {5, 3, 0}, {6, 1.5, 0}});
-  VyrTopTearEdges op(factory_, &data_, sheet, &hole);
-  EXPECT_EQ(op.Run(), 0);
-  EXPECT_FALSE(op.GetWarning());
-  EXPECT_EQ(FindFaults(sheet), "");
-  EXPECT_EQ(sheet->GetNbCells(0), 9 + 3);
+  for (const bool isHeld : {false, true}) {
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+    PatchBody parts(*factory_);
+    const auto draw = [&](const std::vector<VyrSurParam>& corners) { return parts.MakePolygon(plane, corners); };
+    parts.AddFace(plane, {draw({{0, 0}, {5, 0}, {10, 0}, {10, 10}, {0, 10}}), draw({{5, 0}, {3, 3}, {7, 3}})});
+    parts.AddFace(plane, {draw({{5, 0}, {7, 3}, {3, 3}})});
+    parts.AddFace(plane, {draw({{0, -5}, {10, -5}, {10, 0}, {5, 0}, {0, 0}})});
+    VyrBody* const sheet = Keep(parts.MakeShell());
+    if (isHeld) FreezeFace(CellAt<VyrFace>(sheet, {5, -2.5, 0}));
+    const VyrListPtrVyrEdge hole = EdgesAt(sheet, {{4, 1.5, 0}, {5, 3, 0}, {6, 1.5, 0}});
+    VyrTopTearEdges op(factory_, &data_, sheet, &hole);
+    EXPECT_EQ(op.Run(), 0);
+    EXPECT_EQ(op.GetWarning() != nullptr, isHeld);
+    EXPECT_EQ(FindFaults(sheet), "");
+    EXPECT_EQ(sheet->GetNbCells(0), 9 + (isHeld ? 2 : 3));
+  }
 }
 
 // A shell that shares faces with a frozen body would be torn in part.
 TEST_F(Tearing, RefusesWhatItCannotTearWholly) {
   VyrBody* const box = MakeShellOfBox();
-  VyrBody* const lid = Keep(factory_->CreateBody());
-  VyrShell* const shell = lid->CreateShell();
-  shell->AddCell(CellAt<VyrFace>(box, {5, 5, 10}));
-  lid->AddDomain(shell);
-  lid->Freeze();
+  FreezeFace(CellAt<VyrFace>(box, {5, 5, 10}));
   const VyrListPtrVyrEdge edges = EdgesAt(box, {{5, 0, 0}, {5, 0, 10}});
   VyrTopTearEdges op(factory_, &data_, box, &edges);
   EXPECT_EQ(GetErrorOf([&] { op.Run(); }), "TopOpIntFrozenObject");
   EXPECT_EQ(box->GetNbCells(1), 12);
-
-  VyrBody* const solid = Keep(MakeBox(*factory_, VyrMathO, 10, 10, 10));
-  op.SetBodyToTear(solid);
-  op.SetEdgesToTearList(EdgesAt(solid, {{5, 0, 0}}));
-  EXPECT_EQ(GetErrorOf([&] { op.Run(); }), "TopOpInInvalidDimension");
 }

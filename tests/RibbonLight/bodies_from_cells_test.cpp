@@ -221,6 +221,10 @@ TEST_F(BodiesFromCells, UnmergedCellsAreNoLongerShared) {
   EXPECT_TRUE(corner->IsIn(bend));
   EXPECT_FALSE(corner->IsDeleted());
   EXPECT_THROW(UnMergeVertex(level_, bend, corner), VyrError);
+  // So does a wire.
+  VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {5, 0, 0}, {5, 5, 0}}));
+  UnMergeVertex2(level_, wire, CellAt<VyrVertex>(wire, {5, 0, 0}), nullptr);
+  EXPECT_EQ(wire->GetNbCells(0), 3);
 }
 
 TEST_F(BodiesFromCells, SeparatedShellsShareNothing) {

@@ -293,21 +293,13 @@ void VyrTopTearEdges::RequireDefinitionOfInputAndOutputObjects() {
   VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 
-void VyrTopTearEdges::RequireOpenShell() const {
-  VyrListPtrVyrFace torn;
+void VyrTopTearEdges::RequireOpenFaces() const {
   for (VyrEdge* const edge : edgesToTear_) {
     VyrListPtrVyrFace faces;
     if (edge) TopologicalBasic::GetBnddFaces(edge, shellBody_, faces);
-    if (faces.Size() > 1) torn.Append(faces);
-  }
-  const auto isOfVolume = [this](const VyrFace* face) { return face->GetNbBoundedCells(shellBody_) > 0; };
-  if (shellBody_->GetNbCells(2) == 0 || std::ranges::any_of(torn, isOfVolume)) {
-    VyrTopOpInError error(7, "TopOpInInvalidDimension");
-    error.SetNLSParameters(2, "2", "only shells can be torn: take that of a volume");
-    throw error;
-  }
-  if (std::ranges::any_of(torn, [](const VyrFace* face) { return face->IsFrozen(); })) {
-    throw VyrWithReason(VyrTopOpIntError(15, "TopOpIntFrozenObject"), "faces of the shell are frozen: tear a copy");
+    if (faces.Size() > 1 && std::ranges::any_of(faces, [](const VyrFace* face) { return face->IsFrozen(); })) {
+      throw VyrWithReason(VyrTopOpIntError(15, "TopOpIntFrozenObject"), "faces of the shell are frozen: tear a copy");
+    }
   }
 }
 
@@ -316,7 +308,7 @@ int VyrTopTearEdges::RunOperator() {
   verticesMap_.clear();
   tornCells_.clear();
   if (VyrIsMissing({shellBody_})) return 0;
-  RequireOpenShell();
+  RequireOpenFaces();
   VyrListPtrVyrVertex vertices;
   VyrListPtrVyrDomain loops;
   for (VyrEdge* const edge : edgesToTear_) {
