@@ -96,7 +96,7 @@ void Report(const char* problem) {
 VyrDistanceBodyBodyImpl::VyrDistanceBodyBodyImpl(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1,
                                                  VyrBody* body2, VyrDistanceType type, VyrDistanceMode mode)
     : VyrDistanceBodyBody(factory, topData),
-      ownTopData_(topData->GetSoftwareConfiguration()),
+      ownTopData_(GetSoftwareConfiguration()),
       bodies_{body1, body2},
       result_(&factory->GetTolerance(), factory),
       withNormalProjection_(VyrGetLoadTimeSwitches().distanceBodyBodyForceNormalProjection != 0) {

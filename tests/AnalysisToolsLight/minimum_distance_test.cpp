@@ -460,6 +460,14 @@ TEST_F(MinimumDistance, OfPlanesWithoutEndIsRefusedWhereTheyCross) {
   EXPECT_THROW(Make(floor, Keep(MakeSheet(*factory_, {0, -1e6, -1e6}, y, z)), VyrSkillBasic), VyrTopOpInError);
 }
 
+TEST_F(MinimumDistance, NeedsNoData) {
+  VyrBody* const point = Keep(MakePointBody(*factory_, {5, 5, 7}));
+  for (VyrBody* const body : {Keep(MakeGridShell(*factory_, 2)), Keep(MakeHoledSheet(*factory_, 60, 40, 10))}) {
+    const Distance distance(VyrCreateDistanceMinTopo(factory_, nullptr, body, point, VyrSkillBasic));
+    EXPECT_NEAR(distance->GetDistance(), 7, 1e-7);
+  }
+}
+
 // Without a word from the environment.
 TEST_F(MinimumDistance, ChoosesTheNewerEngineForFiniteBodies) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
