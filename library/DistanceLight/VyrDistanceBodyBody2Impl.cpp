@@ -79,6 +79,11 @@ public:
     copier_ = std::make_unique<VyrTransfoManager>(input_.transformation, target);
     const VyrListPtrVyrGeometry originals = GetOriginals();
     if (originals.Size() == 0) return false;
+    const auto isStrange = [this](const VyrGeometry* original) { return original->GetFactory() != input_.factory; };
+    if (std::ranges::any_of(originals, isStrange)) {
+      ReportProblem("DataForOneBody::GetTransformedGeometry(): An input was removed, or belongs to another factory");
+      return false;
+    }
     try {
       for (VyrGeometry* const original : originals) copier_->Add(original);
       copier_->Run();

@@ -88,6 +88,19 @@ TEST_F(TwoModels, ASideWithTargetCellsIsReplaced) {
   EXPECT_NEAR(distance->GetDistance(), 7, 1e-6);
 }
 
+// Points on a cell would else stand in the model in which it does not.
+TEST_F(TwoModels, RefuseWhatIsGoneOrStandsInTheOtherOne) {
+  VyrBody* const removed = MakeBox(*factory_, {0, 0, 0}, 10, 10, 10);
+  factory_->Remove(removed);
+  for (VyrBody* const first : {removed, box_}) {
+    const std::unique_ptr<VyrDistanceBodyBody2> distance(
+        VyrCreateDistanceBodyBody2Light(&data_, factory_, first, turn_, other_, ball_, shift_, VyrSkillAdvanced));
+    if (first == box_) distance->SetTargetCells({CellsOf<VyrFace>(ball_)[1]}, {});
+    EXPECT_EQ(distance->Run(), 1);
+    EXPECT_EQ(distance->GetDistance(), VyrdoubleMax);
+  }
+}
+
 TEST_F(TwoModels, CellsAndDomainsStandForThemselves) {
   VyrFace *const roof = CellAt<VyrFace>(box_, {5, 10, 30}), *const skin = CellsOf<VyrFace>(ball_)[1];
   const auto run = [&](VyrDistanceBodyBody2* made, VyrCell* support) {
