@@ -28,7 +28,7 @@ public:
   VyrBody* IntersectWiresShells(VyrBody* wires, VyrBody* shells, VyrWire* onlyWire, VyrShell* onlyShell);
   // As IntersectWires, but computed in the surfaces of the shell on which both wires lie.
   VyrBody* IntersectWiresOnShell(VyrShell* support, VyrWire* first, VyrWire* second, VyrBody* firstBody,
-                                 VyrBody* secondBody, unsigned char booleanFollows);
+                                 VyrBody* secondBody, unsigned char booleanFollows, int tangentMarks = 0);
   // 1 when the wires, as they lie on the shell and all together, part it into separate pieces.
   int BodyDisconnectable(VyrBody* shell, VyrBody* wire);
 

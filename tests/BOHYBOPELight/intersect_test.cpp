@@ -322,14 +322,17 @@ TEST_F(Intersections, TellWhereTheInputsTouch) {
     const char* name;
     VyrBody *first, *second;
     int cells;
+    VyrShell* support = nullptr;
   } cases[] = {{"shells that touch", cylinder, plate, 2},
                {"shells that cross", cylinder, across, 0},
                {"wires that touch", ring, tangent, 1},
+               {"wires that touch on a shell", ring, tangent, 1, ShellOf(across)},
                {"wires that cross", ring, secant, 0}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     const std::unique_ptr<VyrHybIntersect> op = Make(it.first, it.second);
     op->SetWarningMode(701);
+    op->SetOnShellMode(it.support, it.support != nullptr);
     Run(*op, {it.first, it.second});
     VyrListPtrVyrCell cells;
     EXPECT_EQ(op->GetTangentDesignCells(cells), it.cells);

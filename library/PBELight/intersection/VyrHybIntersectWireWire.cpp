@@ -83,7 +83,8 @@ int VyrHybIntersectWireWire::ComputeIntersection(VyrWire* first, VyrWire* second
   const bool marksTangency = options_.tangentDesignMode || GetWarningMode() == VyrKroWarningOn;
   const int count = TakeIntersection(
       options_.onShellMode && shellSupport_
-          ? builder.IntersectWiresOnShell(shellSupport_, first, second, body1ToIntersect_, body2ToIntersect_, follows)
+          ? builder.IntersectWiresOnShell(shellSupport_, first, second, body1ToIntersect_, body2ToIntersect_, follows,
+                                          marksTangency)
           : builder.IntersectWires(first, second, body1ToIntersect_, body2ToIntersect_, 0, marksTangency, follows, 1));
   if (IsDumpActive()) out << "      --- Nombre de Domaines solutions apres Intersect = " << count << "\n";
   return count;

@@ -196,7 +196,8 @@ VyrBody* VyrTopologicalOperator::IntersectWires(VyrWire* first, VyrWire* second,
 }
 
 VyrBody* VyrTopBooleanOperator::IntersectWiresOnShell(VyrShell* support, VyrWire* first, VyrWire* second,
-                                                      VyrBody* firstBody, VyrBody* secondBody, unsigned char) {
+                                                      VyrBody* firstBody, VyrBody* secondBody, unsigned char,
+                                                      int tangentMarks) {
   if (VyrIsMissing({support, first, second})) return nullptr;
   VyrBody* const result = first->GetFactory()->CreateBody();
   VyrContactFinder finder(result, GetSoftwareConfiguration());
@@ -206,7 +207,9 @@ VyrBody* VyrTopBooleanOperator::IntersectWiresOnShell(VyrShell* support, VyrWire
   for (int i = 1; i <= support->GetNbCells(); ++i) faces.Append(static_cast<VyrFace*>(support->GetCell(i)));
   finder.SetCommonFaces(faces, true);
   if (firstBody == secondBody) finder.SetIgnoreSharedVertices();
-  return FillResult(finder, result, GetJournal());
+  VyrBody* const filled = FillResult(finder, result, GetJournal());
+  if (filled && tangentMarks) MarkTangency(*filled, *first, *second);
+  return filled;
 }
 
 namespace {
