@@ -6,12 +6,14 @@
 #include "VyrIsMissing.h"
 #include "VyrNewtonConvergeDistanceMax.h"
 #include "VyrPerpendicularFeet.h"
+#include "VyrWithReason.h"
 
 int VyrDeviationPerBodyBodyR17Driver::Run() {
   if (VyrIsMissing({GetFactory(), bodies_[0], bodies_[1]}) || !ownTopData_) return 1;
   for (const VyrBody* const body : bodies_) {
     if (body->GetDimension() != 2 || !body->IsHomogeneous() || !body->IsManifold()) {
-      throw VyrTopOpIntError(14, "TopOpIntNotImplemented");
+      throw VyrWithReason(VyrTopOpIntError(14, "TopOpIntNotImplemented"),
+                          "deviations are those of shells whose edges have two faces at most");
     }
   }
   if (bodies_[1]->IsInfinite()) return 1;

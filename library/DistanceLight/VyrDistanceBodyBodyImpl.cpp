@@ -42,6 +42,7 @@
 #include "VyrTimer.h"
 #include "VyrTopResultNotes.h"
 #include "VyrTopTools.h"
+#include "VyrWithReason.h"
 
 namespace {
 
@@ -315,13 +316,16 @@ int VyrDistanceBodyBodyImpl::RunOperator() {
   if (!options_.HasKnownKind()) return 1;
   const bool isDeviation = options_.type == Deviation && options_.mode == Perpendicular;
   if (!isDeviation && (options_.type != Minimum || options_.mode != General)) {
-    throw VyrTopOpIntError("TopOpIntNotImplemented");
+    throw VyrWithReason(VyrTopOpIntError("TopOpIntNotImplemented"),
+                        "there are the type Minimum with the mode General, and Deviation with Perpendicular");
   }
   VyrBody *const body1 = GetWorkingBody(VyrDistanceSide1), *const body2 = GetWorkingBody(VyrDistanceSide2);
   if (VyrIsMissing({body1, body2})) return 1;
   // Nothing is near an empty body, but no caller means one.
   const auto isFit = [this](const VyrBody* body) { return body->GetFactory() == GetFactory() && body->GetNbDomains(); };
-  if (!isFit(body1) || !isFit(body2)) throw VyrTopOpIntError("TopOpIntInvalidInput");
+  if (!isFit(body1) || !isFit(body2)) {
+    throw VyrWithReason(VyrTopOpIntError("TopOpIntInvalidInput"), "a body or a list of cells is empty");
+  }
   const int status = (isDeviation ? MeasureDeviation(body1, body2) : MeasureMinimum(body1, body2)) == S_OK ? 0 : 1;
   TraceResult(status);
   const bool isRounded =

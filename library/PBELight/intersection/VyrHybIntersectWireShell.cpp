@@ -6,6 +6,7 @@
 #include "VyrPolyTopOper.h"
 #include "VyrShell.h"
 #include "VyrTopBooleanOperator.h"
+#include "VyrUnexpectedHybInput.h"
 #include "VyrWire.h"
 
 VyrHybIntersectWireShell::VyrHybIntersectWireShell(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wires,
@@ -20,6 +21,12 @@ const VyrString* VyrHybIntersectWireShell::GetOperatorId() {
 
 int VyrHybIntersectWireShell::RunOperator() {
   RefuseAfterRun();
+  const auto fits = [](const VyrDomain* domain, int dimension) {
+    return !domain || domain->GetDimension() == dimension;
+  };
+  if (!fits(domain1ToIntersect_, 1) || !fits(domain2ToIntersect_, 2)) {
+    throw VyrUnexpectedHybInput("of wires and shells the first domain is a wire, the second a shell");
+  }
   try {
     RunOnActivatedBodies([this] {
       ComputeIntersection();
@@ -35,8 +42,8 @@ int VyrHybIntersectWireShell::RunOperator() {
 }
 
 void VyrHybIntersectWireShell::ComputeIntersection() {
-  auto* const wire = static_cast<VyrWire*>(RequireDimension(domain1ToIntersect_, 1));
-  auto* const shell = static_cast<VyrShell*>(RequireDimension(domain2ToIntersect_, 2));
+  auto* const wire = static_cast<VyrWire*>(domain1ToIntersect_);
+  auto* const shell = static_cast<VyrShell*>(domain2ToIntersect_);
   TakeIntersection(GetTopoOperator()->IntersectWiresShells(body1ToIntersect_, body2ToIntersect_, wire, shell));
 }
 
