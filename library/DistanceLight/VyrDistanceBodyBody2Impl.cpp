@@ -301,9 +301,9 @@ void VyrDistanceBodyBody2Impl::ReplaceBody(VyrBody* old, VyrGeoFactory* factory,
   if (!FitTogether(factory, other.GetFactory())) return ReportProblem("GetWorkingFactory(): Incompatible factories");
   auto replacement = std::make_unique<Side>(Input{factory, now, transformation});
   if (operator_) {
-    if (!replacement->Copy(workingFactory_.get())) return;
-    // An operator keeps its target cells: the next run makes a new one.
-    if (VyrBody* const copy = side->GetBodyCopy()) {
+    // An operator keeps its target cells: the next run makes a new one, or fails when the new body can't be copied.
+    VyrBody* const copy = side->GetBodyCopy();
+    if (copy && replacement->Copy(workingFactory_.get())) {
       operator_->ReplaceBody(copy, replacement->GetBodyCopy());
     } else {
       operator_ = nullptr;

@@ -99,6 +99,13 @@ TEST_F(TwoModels, RefuseWhatIsGoneOrStandsInTheOtherOne) {
     EXPECT_EQ(distance->Run(), 1);
     EXPECT_EQ(distance->GetDistance(), VyrdoubleMax);
   }
+  const std::unique_ptr<VyrDistanceBodyBody2> distance(
+      VyrCreateDistanceBodyBody2Light(&data_, factory_, box_, turn_, other_, ball_, shift_, VyrSkillBasic));
+  distance->ReplaceBody(box_, factory_, removed, turn_);
+  EXPECT_EQ(distance->Run(), 1);
+  distance->ReplaceBody(removed, factory_, box_, turn_);
+  EXPECT_EQ(distance->Run(), 0);
+  EXPECT_NEAR(distance->GetDistance(), 6, 1e-6);
 }
 
 TEST_F(TwoModels, CellsAndDomainsStandForThemselves) {
