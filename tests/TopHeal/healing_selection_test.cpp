@@ -159,6 +159,27 @@ TEST_F(HealingSelectionTest, ForeignPCurvesOfBordersHinderNothingElse) {
   EXPECT_EQ(CountGaps(Keep(healing->GetResult())), 0);
 }
 
+// What is left of a box that has lost a wall: the borders still know that wall, before and after.
+TEST_F(HealingSelectionTest, BordersKeepTheCurvesOfFacesThatAreNotHealed) {
+  VyrBody* const box = MakeGapedBoxes(1);
+  const VyrFace* const wall = CellAt<VyrFace>(box, {0, 5, 5});
+  VyrBody* const open = Keep(factory_->CreateBody());
+  VyrShell* const shell = open->CreateShell();
+  short sense = 1;
+  for (int i = 1; VyrCell* const face = ShellOf(box)->GetCell(i, &sense); ++i) {
+    if (face != wall) shell->AddCell(face, sense);
+  }
+  open->AddDomain(shell);
+  const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, open));
+  healing->SetGlobalHealing(1);
+  healing->KeepForeignPCurvesOfBorderEdges();
+  healing->Run();
+  VyrBody* const healed = Keep(healing->GetResult());
+  VyrEdge* const border = CellAt<VyrEdge>(healed, {0, 0, 5});
+  EXPECT_NEAR(border->GetLength(), 10.01, 1e-6);
+  EXPECT_TRUE(border->GetCurve()->GetPCurve(wall->GetSurface()));
+}
+
 TEST_F(HealingSelectionTest, OnlyBodiesOfTheFactoryAreHealed) {
   VyrGeoFactory* const other = VyrCreateKroContainer();
   for (VyrBody* const unfit : {static_cast<VyrBody*>(nullptr), MakeBox(*other, {0, 0, 0}, 1, 1, 1)}) {
