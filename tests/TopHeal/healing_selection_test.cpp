@@ -6,8 +6,10 @@
 #include "JoinTest.h"
 #include "JoinedSheets.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrCreateTopHealOperator.h"
 #include "VyrErrors.h"
+#include "VyrHybTrim.h"
 #include "VyrKroContainer.h"
 #include "VyrKroOutput.h"
 #include "VyrTopHealOpeImp.h"
@@ -178,6 +180,31 @@ TEST_F(HealingSelectionTest, BordersKeepTheCurvesOfFacesThatAreNotHealed) {
   VyrEdge* const border = CellAt<VyrEdge>(healed, {0, 0, 5});
   EXPECT_NEAR(border->GetLength(), 10.01, 1e-6);
   EXPECT_TRUE(border->GetCurve()->GetPCurve(wall->GetSurface()));
+}
+
+// The border of a hole has half of a circle; its ends lie beside the place where this closes.
+TEST_F(HealingSelectionTest, RoundBordersThatAreLeftAloneKeepTheirHalf) {
+  VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 20, 20, 10)));
+  VyrBody* const pin =
+      Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({9, 9, -5}, {0, 0, 1}), 3, 20)));
+  const std::unique_ptr<VyrHybTrim> cut(
+      VyrCreateTopTrimShell(factory_, &data_, plate, pin, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  cut->Run();
+  for (const double way : {1.0, 2.0, 3.0}) {
+    VyrListPtrVyrBody sheets = TakeApartAndSlip(Keep(cut->GetResult()), 0.004, way);
+    VyrListPtrVyrBody open;
+    for (VyrBody* const sheet : sheets) {
+      VyrMathBox bounds;
+      sheet->GetBoundingBox(bounds);
+      if (bounds.GetCenter().GetZ() > 1) open.Append(sheet);
+    }
+    VyrBody* const joined = Join(open, 0.02);
+    const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, joined));
+    healing->SetGlobalHealing(1);
+    healing->SetNoHealForFreeBorders();
+    healing->Run();
+    EXPECT_NEAR(MeasureArea(Keep(healing->GetResult())), MeasureArea(joined), 1);
+  }
 }
 
 TEST_F(HealingSelectionTest, OnlyBodiesOfTheFactoryAreHealed) {

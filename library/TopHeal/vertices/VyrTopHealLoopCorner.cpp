@@ -4,6 +4,7 @@
 #include <cmath>
 #include <string>
 
+#include "VyrCurveFoot.h"
 #include "VyrDistanceMinCrvCrv.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdge.h"
@@ -216,6 +217,9 @@ void VyrTopHealLoopCorner::RunCorner() {
   if (pendingCase_ != 0) return;
   if (run_.isDebug && !isComputed_) VyrKroOutput::GetOut() << "\n LoopC Pb de _Computed";
 
+  if (!run_.flexibleMode && isComputed_) {
+    for (Side& side : sides_) StayOnSameTurn(side);
+  }
   if (run_.flexibleMode) {
     FinishFlexible();
   } else if (!context_->IsRlncComputed()) {
@@ -241,6 +245,21 @@ bool VyrTopHealLoopCorner::RunCrtCorner() {
   isComputed_ = isProjected ? RunDistPtPCrv() : RunXPCrvPCrv();
   if (!isComputed_) ThrowBadTopology();
   return true;
+}
+
+// Where the curve of an edge closes one place has two parameters. An edge that keeps its curve ends beside its former
+// end: else it would run the other way round.
+void VyrTopHealLoopCorner::StayOnSameTurn(Side& side) {
+  if (!side.inputPCurve || side.inputPCurve != side.pcurve || side.pcurve->IsStraight()) return;
+  const VyrCrvParam former = GetInputEnd(side);
+  const double half = std::abs(side.param.GetParam() - former.GetParam()) / 2;
+  const VyrMathPoint corner = GetPoint(side);
+  const double way = half * side.pcurve->EvalFirstDerivative(former).Norm();
+  if (way <= run_.resolution || side.pcurve->EvalPoint(former).DistanceTo(corner) >= way) return;
+  const VyrCrvLimits limits = side.pcurve->GetLimits();
+  const double low = std::max(limits.GetLow().GetParam(), former.GetParam() - half);
+  const double high = std::min(limits.GetHigh().GetParam(), former.GetParam() + half);
+  side.param = VyrCrvParam(VyrFindNearest(*side.pcurve, corner, low, high), side.pcurve);
 }
 
 void VyrTopHealLoopCorner::ChooseLightRun() {
