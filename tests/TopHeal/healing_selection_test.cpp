@@ -90,14 +90,20 @@ TEST_F(HealingSelectionTest, OnlyGivenEdgesAreHealed) {
 }
 
 TEST_F(HealingSelectionTest, FrozenEdgesAreKept) {
-  VyrBody* const body = MakeGapedBoxes(1);
-  const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, body, ShellOf(body)));
-  healing->SetGlobalHealing(1);
-  healing->AddFrozenEdge(CellAt<VyrEdge>(body, {5, 0, 10}));
-  healing->Run();
-  VyrBody* const healed = Keep(healing->GetResult());
-  EXPECT_NEAR(CellAt<VyrEdge>(healed, {5, 0, 10})->GetCurve()->GetGap(), 0.01, 1e-6);
-  EXPECT_LT(CellAt<VyrEdge>(healed, {5, 10, 10})->GetCurve()->GetGap(), 1e-6);
+  for (const int nbShells : {1, 2}) {
+    VyrBody* const body = MakeGapedBoxes(nbShells);
+    VyrListPtr<VyrTopHealOperator> makers{VyrCreateTopHealOperator(factory_, &data_, body)};
+    if (nbShells == 1) makers.Append(VyrCreateTopHealOperator(factory_, &data_, body, ShellOf(body)));
+    for (VyrTopHealOperator* const made : makers) {
+      const std::unique_ptr<VyrTopHealOperator> healing(made);
+      healing->SetGlobalHealing(1);
+      healing->AddFrozenEdge(CellAt<VyrEdge>(body, {5, 0, 10}));
+      healing->Run();
+      VyrBody* const healed = Keep(healing->GetResult());
+      EXPECT_NEAR(CellAt<VyrEdge>(healed, {5, 0, 10})->GetCurve()->GetGap(), 0.01, 1e-6);
+      EXPECT_EQ(CountGaps(healed), 1);
+    }
+  }
 }
 
 TEST_F(HealingSelectionTest, OneGapOfAnOpenShellHoldsNoOther) {

@@ -115,9 +115,11 @@ void VyrTopHealOpeImp::AddScarEdge(VyrEdge* edge) {
 void VyrTopHealOpeImp::AddFrozenEdge(VyrEdge* edge) {
   if (VyrIsMissing({edge})) {
     hasInconsistentInput_ = true;
-  } else if (!options_.sketcherMode && !named_.Has(edge) && IsCellOfShell(edge)) {
-    named_.Add(named_.frozenEdges, edge);
+    return;
   }
+  if (options_.sketcherMode || named_.Has(edge)) return;
+  const bool isOfAnyShell = options_.allShells && VyrIsAtLevel(configuration_, VyrNewestKroLevel) && edge->IsIn(body_);
+  if (isOfAnyShell || IsCellOfShell(edge)) named_.Add(named_.frozenEdges, edge);
 }
 
 void VyrTopHealOpeImp::AddScarVertex(VyrVertex* vertex) {
