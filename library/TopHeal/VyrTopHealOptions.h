@@ -10,7 +10,7 @@
 struct VyrTopHealOptions {
   bool globalHealing = false;  // every gap that is found, not only the given cells
   bool fullJournal = false;    // of a global healing
-  bool freezeBody = true;      // the input
+  bool freezeBody = true;      // the result
   bool keepFPC = false;        // foreign p-curves of border edges
   bool healFreeBorders = true;
   bool healEdgesOnly = false;

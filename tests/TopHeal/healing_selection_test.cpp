@@ -221,6 +221,10 @@ TEST_F(HealingSelectionTest, OnlyBodiesOfTheFactoryAreHealed) {
     EXPECT_THROW(heal->Run(), VyrTopOpIntError);
   }
   VyrCloseKroContainer(other);
+  const std::unique_ptr<VyrTopHealOperator> heal(
+      VyrCreateTopHealOperator(factory_, &data_, MakeGapedBoxes(1), ShellOf(MakeGapedBoxes(1))));
+  heal->SetGlobalHealing(1);
+  EXPECT_THROW(heal->Run(), VyrTopOpIntError) << "a shell of another body";
 }
 
 // Hosts keep the operator in their main function, where it goes last.

@@ -257,6 +257,7 @@ void HealSelection::GenGlobalLists_c() {
 void HealSelection::GenGlobalLists_all() {
   if (!options_.allShells || shell_) ThrowInvalidInput();
   chosen_.shells = VyrAllDomainsOf<VyrShell>(body_);
+  if (!chosen_.shells.Size()) ThrowInvalidInput("the body has no shell");
   if (chosen_.shells.Size() == 1) {
     shell_ = chosen_.shells[1];
     options_.allShells = false;

@@ -143,7 +143,7 @@ void VyrTopHealOpeImp::SetFreezeOff() {
 // Just below the resolution a value still means it.
 double VyrTopHealOpeImp::CheckTriggerValue(double gap) const {
   const bool isTolerant = VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_R25SP1);
-  if (!(gap >= (isTolerant ? 0.99 : 1.01) * resolution_)) ThrowInvalidInput();
+  if (!(gap >= (isTolerant ? 0.99 : 1.01) * resolution_)) ThrowInvalidInput("no gap is below the resolution");
   return gap < 1.01 * resolution_ ? resolution_ : gap;
 }
 

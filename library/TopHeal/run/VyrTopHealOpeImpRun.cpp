@@ -27,6 +27,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrPoint.h"
+#include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTopHealCanonicalXMgr.h"
 #include "VyrTopHealContainer.h"
@@ -168,7 +169,10 @@ int VyrTopHealOpeImp::RunOperator() {
     throw error;
   }
   if (!factory_ || !body_) ThrowInvalidInput();
-  if (!container_->HasShell() && !options_.sketcherMode && !modes_.wireMode && !options_.allShells) ThrowInvalidInput();
+  if (!container_->HasShell() && !options_.sketcherMode && !modes_.wireMode && !options_.allShells) {
+    ThrowInvalidInput("the shell is missing: the maker without one takes the whole body");
+  }
+  if (shell_ && !shell_->IsIn(body_)) ThrowInvalidInput("the shell is of another body");
   if (debug_.timesRun) times_.run.Start();
   constexpr int kMostRuns = 4;
   for (int run = 1; !RunOnce(run < kMostRuns); ++run) StartAgain();
