@@ -169,7 +169,7 @@ void VyrSolidSphereImpl::Build(VyrBody* body) {
   VyrLump* const lump = body->CreateLump();
   lump->AddCell(volume);
   body->AddDomain(lump);
-  body->Freeze(this);
+  if (GetFreezeMode() == VyrBodyFreezeOn) body->Freeze(this);
   if (!GetReport()) return;
   for (int i = 1; i <= shell->GetNbCells(); ++i) {
     GetReport()->ReportCreation({}, shell->GetCell(i), new VyrKroJournalInfo(i));

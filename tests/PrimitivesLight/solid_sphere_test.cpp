@@ -57,6 +57,15 @@ TEST_F(SolidSphere, FacesOnOneSurfaceShareTheirPCurves) {
   EXPECT_EQ(FindFaults(alone), "");
 }
 
+TEST_F(SolidSphere, StaysOpenForChangesWhereTheHostAsks) {
+  for (const int mode : {0, 1}) {
+    const std::unique_ptr<VyrSolidSphere> op(VyrTopCreateSolidSphere(factory_, &data_, VyrMathO, 5));
+    op->SetFreezeMode(mode);
+    op->Run();
+    EXPECT_EQ(Keep(op->GetResult())->IsFrozen(), mode == 1);
+  }
+}
+
 TEST_F(SolidSphere, SenselessSizesAreRefused) {
   const double nan = std::nan(""), infinite = std::numeric_limits<double>::infinity();
   const std::pair<VyrMathPoint, double> cases[] = {{{0, 0, 0}, 0},    {{0, 0, 0}, -5},       {{0, 0, 0}, 1e-4},
