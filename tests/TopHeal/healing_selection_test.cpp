@@ -188,6 +188,18 @@ TEST_F(HealingSelectionTest, BordersKeepTheCurvesOfFacesThatAreNotHealed) {
   EXPECT_TRUE(border->GetCurve()->GetPCurve(wall->GetSurface()));
 }
 
+// On a tank of 10 m the curve that the border had with the missing wall fits the new one no longer.
+TEST_F(HealingSelectionTest, ForeignCurvesThatFitNoLongerLeaveNothingBehind) {
+  VyrBody* const tank = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 5000, 10000)));
+  VyrListPtrVyrBody sheets = TakeApartAndSlip(tank, 0.01, 1);
+  sheets.Remove(sheets[1]);
+  const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, Join(sheets, 0.04)));
+  healing->SetGlobalHealing(1);
+  healing->KeepForeignPCurvesOfBorderEdges();
+  healing->Run();
+  EXPECT_TRUE(Keep(healing->GetResult()));
+}
+
 // The border of a hole has half of a circle; its ends lie beside the place where this closes.
 TEST_F(HealingSelectionTest, RoundBordersThatAreLeftAloneKeepTheirHalf) {
   VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 20, 20, 10)));

@@ -85,10 +85,10 @@ VyrEdgeCurve* VyrTopHealEdge::AddForeignPCurves(VyrEdgeCurve* found) {
     VyrKroOutput::GetOut() << "\n EdGap         = " << edgeCurve_->GetGap() << "\n TolTry1       = " << tolerances[0]
                            << "\n TolTry2       = " << tolerances[1];
   }
+  ReleaseLater(found);
   for (int trial = 0; trial < 2; ++trial) {
     VyrEdgeCurve* const merged = TryConfusion(reference, {start, end}, foreign, foreignLimits, tolerances[trial]);
     if (!merged) continue;
-    ReleaseLater(found);
     healed_.params[0] = merged->ConvertParam(start, merged);
     healed_.params[1] = merged->ConvertParam(end, merged);
     VyrKroOutput::GetOut() << "\nGetUpdatedHealedCurve : courbe avec PC(s) additionnelle(s) trouvee pour l'edge "
