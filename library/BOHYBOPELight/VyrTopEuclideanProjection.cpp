@@ -54,15 +54,15 @@ int VyrTopEuclideanProjection::RunOperator() {
   constexpr int kNothingDone = 999;
   if (VyrIsMissing({GetFactory()})) return kNothingDone;
   ForgetRun();
+  journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   MakeProjection();
   if (!hybridProjection_) {
     RefuseBody();
     VyrKronull();
     return kNothingDone;
   }
-  journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
   hybridProjection_->Run();
-  SetResult(Choose(hybridProjection_->GetResult(journal_.get())));
+  SetResult(Choose(hybridProjection_->GetResult()));
   return 0;
 }
 
@@ -74,7 +74,7 @@ void VyrTopEuclideanProjection::ForgetRun() {
 }
 
 void VyrTopEuclideanProjection::MakeProjection() {
-  VyrTopData data(GetSoftwareConfiguration());
+  VyrTopData data(GetSoftwareConfiguration(), journal_.get());
   try {
     hybridProjection_.reset(
         VyrCreateTopProject(GetFactory(), &data, body_, support_, direction_ ? &*direction_ : nullptr));

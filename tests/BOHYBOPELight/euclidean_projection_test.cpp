@@ -57,23 +57,26 @@ TEST_F(EuclideanProjections, KeepTheSolutionsThatAreWanted) {
 }
 
 TEST_F(EuclideanProjections, DrawTheLineToAPoint) {
-  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
-  VyrBody* const points = Keep(MakePointBody(*factory_, {2, 2, 4}));
-  for (const VyrMathPoint& at : {VyrMathPoint(-5, 2, 4), VyrMathPoint(5, 5, 7), VyrMathPoint(6, 6, 0)}) {
-    points->AddDomain(Keep(MakePointBody(*factory_, at))->GetDomain(1));
+  for (const bool isPolyhedral : {false, true}) {
+    SCOPED_TRACE(isPolyhedral ? "triangles" : "exact");
+    VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+    if (isPolyhedral) sheet->MarkPolyhedral();
+    VyrBody* const points = Keep(MakePointBody(*factory_, {2, 2, 4}));
+    for (const VyrMathPoint& at : {VyrMathPoint(-5, 2, 4), VyrMathPoint(5, 5, 7), VyrMathPoint(6, 6, 0)}) {
+      points->AddDomain(Keep(MakePointBody(*factory_, at))->GetDomain(1));
+    }
+    const std::unique_ptr<VyrTopProjection> op = Make(points, sheet);
+    VyrBody* const result = Run(*op, {points, sheet});
+    ASSERT_EQ(result->GetNbDomains(), 3);
+    VyrRef<VyrBody> first(op->GetLine(nullptr));
+    ASSERT_TRUE(first);
+    EXPECT_NEAR(MeasureLength(first.get()), 4, 1e-6);
+    EXPECT_EQ(FindFaults(first.get()), "");
+    VyrBody* const second = op->GetLine(result->GetDomain(2));
+    EXPECT_NEAR(MeasureLength(second), 7, 1e-6);
+    EXPECT_TRUE(first->IsDeleted());
+    EXPECT_FALSE(op->GetLine(result->GetDomain(3))) << "the point lies on the sheet";
   }
-  const std::unique_ptr<VyrTopProjection> op = Make(points, sheet);
-  op->Run();
-  VyrBody* const result = Keep(op->GetResult());
-  ASSERT_EQ(result->GetNbDomains(), 3);
-  VyrRef<VyrBody> first(op->GetLine(nullptr));
-  ASSERT_TRUE(first);
-  EXPECT_NEAR(MeasureLength(first.get()), 4, 1e-6);
-  EXPECT_EQ(FindFaults(first.get()), "");
-  VyrBody* const second = op->GetLine(result->GetDomain(2));
-  EXPECT_NEAR(MeasureLength(second), 7, 1e-6);
-  EXPECT_TRUE(first->IsDeleted());
-  EXPECT_FALSE(op->GetLine(result->GetDomain(3))) << "the point lies on the sheet";
 }
 
 // Beside a round body the nearest place mostly lies on a fold between facets. A sharp edge is no place, as on the body
