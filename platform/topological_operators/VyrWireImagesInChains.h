@@ -15,6 +15,8 @@ public:
   void KeepNearest(std::vector<Chain>& chains);
 
 private:
+  // The wire only passes through a face there, and is never seen on it for long.
+  bool IsGlimpse(const Chain& chain) const;
   // In the corner of several panels the image stands still while the wire crosses their gaps.
   void DropStandstills(Chain& chain) const;
   // Where the wire touches the outline of the faces, its images on both sides of that meet. Each goes on on its own

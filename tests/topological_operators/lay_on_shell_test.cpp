@@ -147,6 +147,23 @@ TEST_F(LayOnShell, AnEndBeyondTheBorderIsTold) {
   EXPECT_EQ(GetCarrier(start)->GetDimension(), 2);
 }
 
+// A ring comes as near as the tolerance over some hundredths there. What lies on the sheet stays, however short.
+TEST_F(LayOnShell, AWireThatOnlyPassesThroughLeavesNothing) {
+  VyrBody* sheet = MakeSheet(factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0});
+  const auto makeRing = [&](double tilt) {
+    const VyrMathVector x(1, 0, 0), y(0, std::cos(tilt), std::sin(tilt));
+    return MakeArcs(factory_, VyrMathAxis({10, 10, 0}, x, y, x ^ y), 5, 0.7, 0.7 + Vyr2PI, 1);
+  };
+  const std::pair<VyrBody*, double> cases[] = {
+      {makeRing(0.1), 0}, {makeRing(0.5), 0}, {MakePolyline(factory_, {{-1, 1.04, 0}, {1.04, -1, 0}}), 0.0566}};
+  for (const auto& [wire, length] : cases) {
+    VyrTopLayDownWiresOnShell lay(&factory_, &data_, nullptr, wire, sheet);
+    lay.Run();
+    const VyrBody* const result = lay.GetResult();
+    EXPECT_NEAR(result ? GetLength(result) : 0, length, 1e-4);
+  }
+}
+
 TEST_F(LayOnShell, AWireThatPassesAFoldAtADistanceStaysWhole) {
   VyrBody* box = MakeBox(factory_, VyrMathO, 10, 10, 10);
   VyrBody* wire = MakePolyline(factory_, {{5, 3, 10.05}, {10.05, 7, 10.05}, {10.05, 9, 5}});

@@ -60,12 +60,30 @@ void VyrWireImagesInChains::DropNeedless(std::vector<Chain>& chains) {
                                  [this](int i) { return parts_.getSight(pieces_[i].face) == VyrSight::kInPassing; });
     });
   }
+  if (layDown_ && !parts_.isForCut) std::erase_if(chains, [this](const Chain& chain) { return IsGlimpse(chain); });
   for (Chain& chain : chains) DropStandstills(chain);
   std::erase_if(chains, [](const Chain& chain) { return chain.empty(); });
   std::erase_if(parts_.points, [this](const VyrWireImageParts::Point& point) {
     return std::ranges::any_of(pieces_,
                                [&](const Piece& piece) { return std::ranges::count(piece.nodes, point.node) > 0; });
   });
+}
+
+bool VyrWireImagesInChains::IsGlimpse(const Chain& chain) const {
+  constexpr double kLongest = 100;  // in resolutions
+  const auto getDistance = [this](int number, double ratio) {
+    const Piece& piece = pieces_[number];
+    return wire_.GetPoint(piece.step, std::lerp(piece.from, piece.to, ratio)).DistanceTo(piece.GetPoint(ratio));
+  };
+  const auto leaves = [&](int number, int end) {
+    return !wire_.IsAtEnd(pieces_[number], end) && getDistance(number, end) > 0.99 * *layDown_;
+  };
+  if (!leaves(chain.front(), 0) || !leaves(chain.back(), 1)) return false;
+  double length = 0;
+  for (const int i : chain) length += pieces_[i].GetLength();
+  // What stays near the tolerance runs along the face.
+  return length < kLongest * resolution_ &&
+         std::ranges::any_of(chain, [&](int i) { return getDistance(i, 0.5) < 0.875 * *layDown_; });
 }
 
 void VyrWireImagesInChains::DropStandstills(Chain& chain) const {
