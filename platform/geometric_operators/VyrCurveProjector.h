@@ -64,6 +64,7 @@ private:
   bool IsBeforeCentre(const VyrTraceNode& foot) const;
   bool IsKnown(const VyrTraceNode& foot) const;
   void Trace(const VyrTraceNode& foot);
+  bool IsImageOfWholeCurve(const VyrTraceNode& foot) const;
   void TraceOutline(const VyrTraceNode& foot, double room);
   void CutWhereTurning(std::vector<VyrTraceNode> nodes);
   int FindChangeOfSide(const std::vector<VyrTraceNode>& nodes, int& last) const;

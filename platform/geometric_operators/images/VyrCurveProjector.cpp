@@ -301,7 +301,8 @@ bool VyrCurveProjector::MayHaveImage(const VyrPiece& part, const VyrPiece& patch
   }
   return std::all_of(sides, sides + 3, [&](const VyrMathVector& side) {
     VyrMathVector across = way ^ side;
-    if (across.Normalize() == 0) return true;
+    // Of one that points that way rounding would tell any direction.
+    if (across.Normalize() <= VyrMathh2 * side.Norm()) return true;
     double reach = slack;
     for (const VyrMathVector& other : sides) reach += std::abs(other * across);
     return std::abs(between * across) <= reach;
@@ -440,22 +441,28 @@ bool VyrCurveProjector::IsKnown(const VyrTraceNode& foot) const {
 
 void VyrCurveProjector::Trace(const VyrTraceNode& foot) {
   VyrTraceNode start = foot;
-  if (tracer_->SetTangent(start)) {
+  const bool moves = tracer_->SetTangent(start);
+  // Far from the origin rounding moves an image that stands still.
+  const bool hardlyMoves = !moves || std::abs(start.dx[0]) * resolution_ / 10 > curve_->GetRange().Size(0);
+  if (hardlyMoves && IsImageOfWholeCurve(foot)) {
+    points_.push_back({foot, true});
+  } else if (moves) {
     std::vector<VyrTraceNode> nodes;
     if (centre_) equations_->SetSide(*centre_, IsBeforeCentre(foot) ? 1 : -1);
     tracer_->TraceBothWays(start, nodes);
     if (centre_) equations_->SetSide(*centre_, 0);
     if (StopWhereTouching(nodes)) return Trace(foot);
     CutWhereTurning(std::move(nodes));
-    return;
   }
-  // The image stands still. When it does so all along, it is one point.
+}
+
+bool VyrCurveProjector::IsImageOfWholeCurve(const VyrTraceNode& foot) const {
   for (const double t : {curve_->GetRange().low[0], curve_->GetRange().Middle(0), curve_->GetRange().high[0]}) {
     const double at[3] = {t, foot.x[1], foot.x[2]};
     double values[2], derivatives[6];
-    if (!equations_->Eval(at, values, derivatives) || std::hypot(values[0], values[1]) > resolution_) return;
+    if (!equations_->Eval(at, values, derivatives) || std::hypot(values[0], values[1]) > resolution_) return false;
   }
-  points_.push_back({foot, true});
+  return true;
 }
 
 // Above the outline the equations do not tell which way to go, and just outside it they have no solution.
