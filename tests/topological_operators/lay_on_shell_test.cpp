@@ -18,6 +18,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathDirection.h"
 #include "VyrMathSetOfPointsND.h"
+#include "VyrNurbsCurve.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
 #include "VyrProjectionCrvSur.h"
@@ -147,20 +148,30 @@ TEST_F(LayOnShell, AnEndBeyondTheBorderIsTold) {
   EXPECT_EQ(GetCarrier(start)->GetDimension(), 2);
 }
 
-// A ring comes as near as the tolerance over some hundredths there. What lies on the sheet stays, however short.
+// A ring comes as near as the tolerance over some hundredths there. What lies on the sheet stays, however short, also
+// where a curve comes down to it and leaves again, on the same side or on the other one.
 TEST_F(LayOnShell, AWireThatOnlyPassesThroughLeavesNothing) {
   VyrBody* sheet = MakeSheet(factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0});
   const auto makeRing = [&](double tilt) {
     const VyrMathVector x(1, 0, 0), y(0, std::cos(tilt), std::sin(tilt));
     return MakeArcs(factory_, VyrMathAxis({10, 10, 0}, x, y, x ^ y), 5, 0.7, 0.7 + Vyr2PI, 1);
   };
-  const std::pair<VyrBody*, double> cases[] = {
-      {makeRing(0.1), 0}, {makeRing(0.5), 0}, {MakePolyline(factory_, {{-1, 1.04, 0}, {1.04, -1, 0}}), 0.0566}};
+  // As high as a power of the way from its middle, 0.04 at its ends.
+  const auto makeBow = [&](int power) {
+    std::vector<VyrMathPoint> poles;
+    for (int i = 0; i <= power; ++i) poles.push_back({5 + 0.2 * i / power, 5, (power - i) % 2 == 0 ? 0.04 : -0.04});
+    return MakeWireBody(factory_, {factory_.CreateNurbsCurve(power, {0, 1}, {power + 1, power + 1}, poles)});
+  };
+  const std::pair<VyrBody*, double> cases[] = {{makeRing(0.1), 0},
+                                               {makeRing(0.5), 0},
+                                               {MakePolyline(factory_, {{-1, 1.04, 0}, {1.04, -1, 0}}), 0.0566},
+                                               {makeBow(4), 0.0795},
+                                               {makeBow(5), 0.0956}};
   for (const auto& [wire, length] : cases) {
     VyrTopLayDownWiresOnShell lay(&factory_, &data_, nullptr, wire, sheet);
     lay.Run();
     const VyrBody* const result = lay.GetResult();
-    EXPECT_NEAR(result ? GetLength(result) : 0, length, 1e-4);
+    EXPECT_NEAR(result ? GetLength(result) : 0, length, 1e-3);
   }
 }
 

@@ -71,19 +71,19 @@ void VyrWireImagesInChains::DropNeedless(std::vector<Chain>& chains) {
 
 bool VyrWireImagesInChains::IsGlimpse(const Chain& chain) const {
   constexpr double kLongest = 100;  // in resolutions
-  const auto getDistance = [this](int number, double ratio) {
-    const Piece& piece = pieces_[number];
-    return wire_.GetPoint(piece.step, std::lerp(piece.from, piece.to, ratio)).DistanceTo(piece.GetPoint(ratio));
+  const Piece &first = pieces_[chain.front()], &last = pieces_[chain.back()];
+  const auto getWayDown = [this](const Piece& piece, double ratio) {
+    return piece.GetPoint(ratio) - wire_.GetPoint(piece.step, std::lerp(piece.from, piece.to, ratio));
   };
-  const auto leaves = [&](int number, int end) {
-    return !wire_.IsAtEnd(pieces_[number], end) && getDistance(number, end) > 0.99 * *layDown_;
-  };
-  if (!leaves(chain.front(), 0) || !leaves(chain.back(), 1)) return false;
+  const VyrMathVector start = getWayDown(first, 0), end = getWayDown(last, 1);
+  // What comes back on the side where it came from touches the face.
+  if (std::min(start.Norm(), end.Norm()) <= 0.99 * *layDown_ || start * end >= 0) return false;
+  if (wire_.IsAtEnd(first, 0) || wire_.IsAtEnd(last, 1)) return false;
+  // What lies on the face for a while leaves it slowly.
+  if (std::min(getWayDown(first, 0.25).Norm(), getWayDown(last, 0.75).Norm()) < *layDown_ / 6) return false;
   double length = 0;
   for (const int i : chain) length += pieces_[i].GetLength();
-  // What stays near the tolerance runs along the face.
-  return length < kLongest * resolution_ &&
-         std::ranges::any_of(chain, [&](int i) { return getDistance(i, 0.5) < 0.875 * *layDown_; });
+  return length < kLongest * resolution_;
 }
 
 void VyrWireImagesInChains::DropStandstills(Chain& chain) const {
