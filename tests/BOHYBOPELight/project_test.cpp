@@ -300,7 +300,6 @@ TEST_F(Projections, HaveTheLengthsOfClosedForms) {
   }
 }
 
-// In the oldest models one shell after the other.
 // Square to a sheet or a wall, wherever these lie: rounding turns such a line a little.
 TEST_F(Projections, ShrinkToAPointWhereverTheyAre) {
   VyrBody* const line = Keep(MakePolyline(*factory_, {{1, 1, 5}, {1, 1, 9}}));
@@ -318,6 +317,7 @@ TEST_F(Projections, ShrinkToAPointWhereverTheyAre) {
   }
 }
 
+// In the oldest models one shell after the other.
 TEST_F(Projections, OnABodyOfTwoShellsComeToBoth) {
   VyrBody* const sheets = Keep(kSheet(*factory_));
   sheets->AddDomain(Keep(MakeSheet(*factory_, {0, 0, -5}, kX * 10, kY * 10))->GetDomain(1));
