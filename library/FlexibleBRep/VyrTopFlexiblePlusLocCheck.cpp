@@ -12,6 +12,8 @@
 #include "VyrIsMissing.h"
 #include "VyrKroProgressBar.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrLoop.h"
+#include "VyrLoopOrientation.h"
 #include "VyrShell.h"
 #include "VyrTopData.h"
 #include "VyrTopFlexibleBRep.h"
@@ -54,7 +56,26 @@ bool VyrTopFlexiblePlusLoc::HandOverJournal() {
   return true;
 }
 
+// A face that goes past its neighbours is cut by them on its other side, and looks into the matter there.
+bool VyrTopFlexiblePlusLoc::HasTurnedFace() {
+  for (const VyrFlexiblePass::FaceSet& set : pass_.faceSets) {
+    VyrListPtrVyrFace bordering = set.faces, newFaces;
+    bordering.Remove(set.invariantBlock);
+    flexOperator_->GetImplementation()->GetNewFaces(bordering, newFaces);
+    for (VyrFace* const face : newFaces) {
+      if (!face || face->GetNbDomains() != 1) continue;
+      const std::unique_ptr<VyrLoopOrientation> border(
+          CreateLoopOrientationOperator(pass_.factory, pass_.configuration, face, face->GetDomain(1)));
+      border->Run();
+      if (border->GetResult() == -1) return true;
+    }
+  }
+  return false;
+}
+
 bool VyrTopFlexiblePlusLoc::CheckResult() {
+  // The check of the whole body finds these among others.
+  if (pass_.options.checkResultMode != 2 && HasTurnedFace()) return false;
   if (pass_.options.checkResultMode == 0) return HandOverJournal();
   VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
   if (!flexible.GetAutoLightResult()) ThrowInvalidInput();

@@ -373,6 +373,35 @@ TEST_F(FlexiblePlusTest, MovesARoundWallAlongItsNeighbours) {
   EXPECT_NEAR(MeasureVolume(result), area * height, 1e-3);
 }
 
+// Beyond the wall on its right the arc would run back to it, with the matter on its other side.
+TEST_F(FlexiblePlusTest, RefusesARoundWallThatWouldTurnOver) {
+  const double radius = 3, length = 10, middle = length - radius;
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  const auto line = [&](double x0, double y0, double x1, double y1) {
+    return PatchBody::Side{factory_->CreatePLine(plane, {x0, y0, plane}, {x1, y1, plane})};
+  };
+  PatchBody outline(*factory_);
+  outline.AddFace(plane, {{line(0, 0, length, 0),
+                           line(length, 0, length, middle),
+                           {factory_->CreatePCircle(plane, {middle, middle, plane}, radius, 0, VyrPIBY2)},
+                           line(middle, length, 0, length),
+                           line(0, length, 0, 0)}});
+  VyrPrismBasic push(factory_, &data_, Keep(outline.MakeShell()), VyrMathDirection(0, 0, 1), 0, 5);
+  push.SetSurfacicResult(0);
+  push.Run();
+  VyrBody* const bar = MakeFrozen(push.GetResult());
+  VyrListPtrVyrFace wall;
+  for (VyrFace* const face : CellsOf<VyrFace>(bar)) {
+    if (!face->IsFlat()) wall.Append(face);
+  }
+  for (const short check : {0, 1, 2}) {
+    const auto flexible = MakeOperator(bar);
+    flexible->SetFacesTransfo(wall, Shift({4, 0, 0}));
+    flexible->SetCheckResultMode(check);
+    EXPECT_THROW(flexible->Run(), VyrTopOpIntError) << check;
+  }
+}
+
 // It passes the roof at a flat angle, and again much nearer to the former corner, where it would stand out above. Or it
 // stands out already, and nearly smoothly so.
 TEST_F(FlexiblePlusTest, MovesARoundWallAlongItsRoof) {
