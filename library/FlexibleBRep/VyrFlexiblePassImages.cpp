@@ -201,7 +201,8 @@ void ComputeImages(VyrFlexiblePass& pass) {
     if (!set.isActive) continue;
     for (VyrEdge* const edge : set.edges) ComputeEdgeImage(pass, set, edge);
   }
-  if (pass.borderBlocImages.Locate(nullptr)) ThrowBadTopology();
+  if (pass.borderBlocImages.Locate(nullptr))
+    ThrowBadTopology("only an edge on the border of moved faces is laid down with them");
   if (!pass.vertexTransfos.empty() && pass.given.tangentEdges.Size()) ThrowBadTopology();
   ComputeBorderVertexImages(pass);
 }

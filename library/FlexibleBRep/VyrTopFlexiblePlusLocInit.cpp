@@ -31,7 +31,7 @@ void CheckGapCreationTolerance(const VyrFlexiblePass& pass) {
     ThrowInvalidInput("a gap creation tolerance is at most 100 resolutions");
   }
   if (given <= pass.resolution) return;
-  if (pass.options.meanDim) ThrowInvalidInput();
+  if (pass.options.meanDim) ThrowInvalidInput("a mean dimension allows no gap above the resolution");
   out << (given > 10 * pass.resolution ? "\n WARNING: _GapCreationTol > 10xRes\n"
                                        : "\n WARNING: _GapCreationTol > Res\n");
 }
@@ -95,17 +95,19 @@ void CheckCanonicalTangentEdges(const VyrFlexiblePass& pass) {
 
 void CheckCRTInputs(const VyrFlexiblePass& pass) {
   const auto require = [](bool holds) {
-    if (!holds) ThrowInvalidInput();
+    Require(holds, "a cell that vanishes or opens takes no other change, and comes with those that close or open it");
   };
   const auto hasEdge = [](const auto& list, const VyrEdge* edge) {
     return std::ranges::any_of(list, [&](const auto& given) { return given.edge == edge; });
   };
-  require(pass.options.levelCRT == 100);
+  Require(pass.options.levelCRT == 100,
+          "given curves, edges laid down and cells that vanish or open need SetCRTLevel(100)");
   if (pass.given.resCurves.empty() && !pass.borderBlocEdges.Size() && pass.given.laydowns.empty()) {
     ThrowInvalidInput("no edge is given its new curve");
   }
-  require(pass.edgeSets.empty() && pass.vertexTransfos.empty() && !pass.given.tangentEdges.Size());
-  require(pass.options.checkResultMode == 0 && !pass.options.meanDim);
+  Require(
+      pass.edgeSets.empty() && pass.vertexTransfos.empty() && !pass.given.tangentEdges.Size() && !pass.options.meanDim,
+      "with SetCRTLevel only faces are moved, and there are neither tangent edges nor a mean dimension");
   for (const VyrFace* const face : pass.given.vanishingFaces) {
     require(!pass.FindFaceSet(face) && !pass.HasNewSurface(face));
     require(
@@ -132,7 +134,8 @@ void CheckCRTInputs(const VyrFlexiblePass& pass) {
 
 void VyrTopFlexiblePlusLoc::Init() {
   CheckMovedCells(pass_);
-  if (pass_.options.levelCRT <= 0 && generalSurfaces_) ThrowInvalidInput();
+  if (pass_.options.levelCRT <= 0 && generalSurfaces_)
+    ThrowInvalidInput("new surfaces other than cones and tori need SetCRTLevel(100)");
   CheckGapCreationTolerance(pass_);
   wireMode_ = MovesWires(pass_);
   if (wireMode_) {

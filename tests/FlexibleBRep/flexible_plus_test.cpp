@@ -454,6 +454,32 @@ TEST_F(FlexiblePlusTest, ReachesGivenCurves) {
   EXPECT_THROW(move(30, 0, 35, 1, false), VyrTopOpIntError);
 }
 
+// The edges between the walls go on to it, however far that is.
+TEST_F(FlexiblePlusTest, LaysTheRimOfAMovedLidDown) {
+  VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  VyrListPtrVyrFace lid{CellAt<VyrFace>(box, {5, 10, 30})};
+  const auto make = [&](double up) {
+    std::unique_ptr<VyrTopFlexiblePlus> flexible = MakeOperator(box);
+    flexible->SetFacesTransfo(lid, Shift({0, 0, up}));
+    for (VyrEdge* const rim : CellsOf<VyrEdge>(lid[1])) flexible->SetLayTrBrdrEdge(rim);
+    return flexible;
+  };
+  for (const double up : {5, 40}) {
+    const auto flexible = make(up);
+    flexible->SetCRTLevel(100);
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), 200 * (30 + up), 1e-3);
+  }
+  try {
+    make(5)->Run();
+    FAIL();
+  } catch (const VyrError& error) {
+    EXPECT_NE(std::string(error.what()).find("SetCRTLevel"), std::string::npos) << error.what();
+  }
+}
+
 // Halves of a round surface meet on its seam, on a cone in the apex too, also where the surface has grown and moved.
 TEST_F(FlexiblePlusTest, HalvesOfRoundFacesFollowNewSurfaces) {
   for (const auto& make : {MakeCylinder, MakeCone}) {

@@ -136,6 +136,12 @@ double VyrTopHealEdge::GetExtrapolationLength(VyrTopOpVertex* vertex, double rea
     for (const VyrTopHealEdge* const edge : edges) {
       const VyrPointOnEdgeCurve* const place = edge->given_.poecs[!edge->IsStartVertex(vertex)];
       if (place) length = std::max(length, 1.1 * present.DistanceTo(place->GetMathPoint()));
+      if (!edge->HasLaydownCurve() || !edge->given_.laydownLimits) continue;
+      const VyrCrvLimits& laid = *edge->given_.laydownLimits;
+      const auto getDistance = [&](const VyrCrvParam& limit) {
+        return present.DistanceTo(edge->given_.laydownCurve->EvalPoint(limit));
+      };
+      length = std::max(length, 1.1 * std::min(getDistance(laid.GetLow()), getDistance(laid.GetHigh())));
     }
     return length;
   }
