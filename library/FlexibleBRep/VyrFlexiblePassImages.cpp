@@ -228,7 +228,7 @@ void ComputeImagesWire(VyrFlexiblePass& pass) {
 // ---- The whole body
 
 void MoveWholeBody(const VyrFlexiblePass& pass, const VyrShell* shell, VyrKroJournalList* journal, VyrBody*& moved) {
-  if (!pass.body->IsFrozen()) ThrowInvalidInput();
+  if (!pass.body->IsFrozen()) ThrowInvalidInput("an open body does not move as a whole: call its Completed(1) first");
   const VyrFlexiblePass::FaceSet& set = pass.faceSets.front();
   VyrTransfoManager manager(set.transfo, pass.factory, kAnyMove, pass.configuration);
   manager.Add(pass.body);

@@ -23,7 +23,7 @@
 
 int VyrTopFlexiblePlusImp::RunOperator() {
   if (trials_.areLocal && !trials_.isOne) return RunDebugCRT();
-  if (hasInvalidInput_) ThrowInvalidInput();
+  Refuse(hasInvalidInput_, "an input was refused when it was given: missing, given twice, or in an unknown mode");
   const VyrGrownShapes grownShapes(factory_);
   inputs_.emplace(GetNewGeometry(given_));
   {
@@ -44,7 +44,8 @@ void VyrTopFlexiblePlusImp::RunWithRetry() {
              (vanishes && !VyrIsAtLevel(configuration_, VyrKroVersionLevel_ExtrusionsReK_R31GA_Perf))) {
     out << "\n=== === ===   Vanish elements detectes - Dev non encore actif. Faire un set FlxForCRT_Enabled=Yes   === "
            "=== ===\n";
-    throw VyrTopOpIntError("TopOpIntNotImplemented");
+    ThrowHealError("TopOpIntNotImplemented", "edges that change their face or open to one need FlxForCRT_Enabled=Yes",
+                   std::source_location::current());
   }
   if (engine_) ThrowBadTopology();
   if (takesEdgeSets_ && !regroupsEdgeSets_) PrepareEdgeSets();
@@ -147,6 +148,7 @@ void VyrTopFlexiblePlusImp::GiveOptions() {
   engine_->SetHost(GetRecord().interrupt);
   engine_->SetInvarFacesMode(invarMode_);
   if (options_.createErrorBody) engine_->SetCreateErrorBody();
+  if (!options_.freezeBody) engine_->SetFreezeOff();
 }
 
 void VyrTopFlexiblePlusImp::WriteTimes() {

@@ -99,7 +99,7 @@ void VyrTopFlexiblePlusLoc::RunFlexiblePlus(int mode) {
   const VyrFlexibleTimer timer(times_.completion, dbgMode_);
   if (!VyrIsMissing({resultBody_})) {
     VyrTopData data(pass_.configuration);
-    resultBody_->Completed(1, "VyrTopFlexiblePlusLoc::RunFlexiblePlus", &data);
+    resultBody_->Completed(pass_.options.freezeBody, "VyrTopFlexiblePlusLoc::RunFlexiblePlus", &data);
   }
   (mode == 1 ? outcome_.fullMoveDone : outcome_.flexDone) = true;
 }

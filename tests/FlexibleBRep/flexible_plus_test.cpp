@@ -37,6 +37,19 @@
 
 namespace {
 
+TEST_F(FlexiblePlusTest, LeavesItsResultOpenOnDemand) {
+  VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  for (VyrListPtrVyrFace faces : {VyrListPtrVyrFace{CellAt<VyrFace>(box, {5, 10, 30})}, CellsOf<VyrFace>(box)}) {
+    for (const bool isOpen : {false, true}) {
+      const auto flexible = MakeOperator(box);
+      flexible->SetFacesTransfo(faces, Shift({0, 0, 5}));
+      if (isOpen) flexible->SetFreezeOff();
+      flexible->Run();
+      EXPECT_EQ(Keep(flexible->GetResult())->IsFrozen(), !isOpen);
+    }
+  }
+}
+
 // The neighbours of a moved face follow, and the caller's journal tells where it has gone. Planes may end with their
 // faces.
 TEST_F(FlexiblePlusTest, MovesFaceOfBox) {
