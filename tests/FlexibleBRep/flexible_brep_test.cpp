@@ -141,6 +141,25 @@ INSTANTIATE_TEST_SUITE_P(
                            1}),
     [](const auto& test) { return test.param.name; });
 
+// The edges beside it end on its new curve, before or far behind their former ends.
+TEST_F(FlexibleBRepTest, MovesABorderByItself) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  const auto make = [&](double low, double high) {
+    PatchBody parts(*factory_);
+    parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {low, 0}, {high, 8}, {0, 8}})});
+    return Keep(parts.MakeShell());
+  };
+  VyrBody* const sheet = make(10, 10);
+  for (const auto& [low, high] : {std::pair(8.0, 12.0), {40.0, 40.0}}) {
+    VyrEdge* const border = CellAt<VyrEdge>(make(low, high), {(low + high) / 2, 4, 0});
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(sheet);
+    VyrEdge* const moved = CellAt<VyrEdge>(sheet, {10, 4, 0});
+    flexible->SetEdgeMoveOnly(moved);
+    flexible->SetResCurve(moved, border->GetCurve(), nullptr, nullptr);
+    EXPECT_NEAR(MeasureArea(Run(*flexible)), 4 * (low + high), 1e-6);
+  }
+}
+
 // A lid that no wall meets: the vertices around it are what stands in the way.
 TEST_F(FlexibleBRepTest, ReplacesASurfaceUnderItsFaces) {
   VyrBody* const solid = Keep(MakeTestBox(*factory_));

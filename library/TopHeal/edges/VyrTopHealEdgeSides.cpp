@@ -129,19 +129,20 @@ double VyrTopHealEdge::GetExtrapolationLength(VyrTopOpVertex* vertex, double rea
   VyrMathPoint present, target;
   GetEndPointAt(vertex, present);
   if (!record) {
-    // As far as the ends that are given for its neighbours, at least.
+    // As far as what is given for its neighbours, at least.
     double length = 25 * run_.unit;
     VyrListPtrVyrTopHealEdge edges;
     end->GetEdges(edges);
     for (const VyrTopHealEdge* const edge : edges) {
-      const VyrPointOnEdgeCurve* const place = edge->given_.poecs[!edge->IsStartVertex(vertex)];
+      const Given& told = edge->given_;
+      const VyrPointOnEdgeCurve* const place = told.poecs[!edge->IsStartVertex(vertex)];
       if (place) length = std::max(length, 1.1 * present.DistanceTo(place->GetMathPoint()));
-      if (!edge->HasLaydownCurve() || !edge->given_.laydownLimits) continue;
-      const VyrCrvLimits& laid = *edge->given_.laydownLimits;
-      const auto getDistance = [&](const VyrCrvParam& limit) {
-        return present.DistanceTo(edge->given_.laydownCurve->EvalPoint(limit));
-      };
-      length = std::max(length, 1.1 * std::min(getDistance(laid.GetLow()), getDistance(laid.GetHigh())));
+      const VyrCurve* const curve = told.laydownCurve ? told.laydownCurve : told.curve;
+      if (place || !curve || edge == this) continue;
+      const VyrCrvLimits limits = (told.laydownCurve ? told.laydownLimits : told.limits).value_or(curve->GetLimits());
+      const auto getDistance = [&](const VyrCrvParam& at) { return present.DistanceTo(curve->EvalPoint(at)); };
+      if (getDistance(VyrCrvParam(VyrFindNearest(*curve, present, limits), curve)) <= length) continue;
+      length = 1.1 * std::min(getDistance(limits.GetLow()), getDistance(limits.GetHigh()));
     }
     return length;
   }

@@ -268,7 +268,6 @@ void VyrTopHealVertex::AddExternalInfos() {
   if (!run_.flexibleMode || isoParametricLevel_ == 1) return;
   isoParametricLevel_ = 0;
   if (!IsComplete()) return;
-  TouchesGivenGeometry();
   const VyrListPtrVyrTopHealFace faces = GetHealFaces();
   const bool isFixed = std::any_of(faces.begin(), faces.end(), [](VyrTopHealFace* face) {
     return face->IsFlexible() && face->GetIsoParametricLevel() != 2;
