@@ -164,7 +164,7 @@ void ComputeEdgeImage(VyrFlexiblePass& pass, VyrFlexiblePass::EdgeSet& set, VyrE
     unsigned char isGeneral = 0;
     if (BuildUVTransformationFromEdge(pass.configuration, pass.factory, pass.body, surface, target, faces[i], edge,
                                       set.transfo, map, nullptr, &isGeneral, tolerance) != 0) {
-      ThrowBadTopology();
+      ThrowBadTopology("a moved edge leaves the surface of a face beside it: move that face, too");
     }
     manager.Add(surface, target);
     manager.SetTransfoUV(surface, map);
@@ -214,7 +214,8 @@ void ComputeImagesWire(VyrFlexiblePass& pass) {
     VyrTransfoManager manager(set.transfo, pass.factory, kAnyMove, pass.configuration);
     for (const VyrEdge* const edge : set.edges) {
       const bool hasEnd = pass.FindNewPoint(edge->GetStartVertex()) || pass.FindNewPoint(edge->GetEndVertex());
-      if (!set.transfo.IsIdentity() && !hasEnd) ThrowInvalidInput();
+      Require(set.transfo.IsIdentity() || hasEnd,
+              "a moved edge of a wire takes its ends along: give their motion, too");
       manager.Add(edge->GetCurve());
     }
     manager.Run();

@@ -27,7 +27,7 @@ VyrListPtrVyrFace GetFacesOf(VyrEdge* edge, VyrBody* body) {
 
 VyrListPtrVyrFace GetOneOrTwoFaces(VyrEdge* edge, VyrBody* body) {
   VyrListPtrVyrFace faces = GetFacesOf(edge, body);
-  if (faces.Size() < 1 || faces.Size() > 2) ThrowInvalidInput();
+  Require(faces.Size() == 1 || faces.Size() == 2, "an edge between three faces or more does not move by itself");
   return faces;
 }
 

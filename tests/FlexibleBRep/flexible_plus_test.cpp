@@ -637,7 +637,7 @@ TEST_F(FlexiblePlusTest, TellsNothingOfRecords) {
   EXPECT_EQ(text.str().find("KroReplay"), std::string::npos) << text.str();
 }
 
-// What does not fit is noted when it is given; the run then refuses to start.
+// What does not fit is noted when it is given; the run then refuses to start and tells why.
 TEST_F(FlexiblePlusTest, RefusesInputsThatDoNotFit) {
   VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
   VyrFace* const top = CellAt<VyrFace>(box, {5, 10, 30});
@@ -679,6 +679,10 @@ TEST_F(FlexiblePlusTest, RefusesInputsThatDoNotFit) {
        }},
       {"unknown check", [&](auto& flexible) { flexible.SetCheckResultMode(3); }},
       {"unfolding that is not allowed", [&](auto& flexible) { flexible.ChangeAdjFace(rim, top, top); }},
+      {"edge off its faces",
+       [&](auto& flexible) {
+         flexible.SetEdgeTransfo(CellAt<VyrEdge>(box, {10, 0, 15}), Shift({1, 0, 0}), 0);
+       }},
   };
   for (const Case& test : cases) {
     SCOPED_TRACE(test.name);
@@ -686,7 +690,12 @@ TEST_F(FlexiblePlusTest, RefusesInputsThatDoNotFit) {
     VyrListPtrVyrFace faces{top};
     flexible->SetFacesTransfo(faces, up);
     test.give(*flexible);
-    EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
+    try {
+      flexible->Run();
+      ADD_FAILURE();
+    } catch (const VyrTopOpIntError& error) {
+      EXPECT_TRUE(error.GetNLSParameter(1)) << "no reason";
+    }
   }
 }
 
