@@ -5,6 +5,7 @@
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
+#include "Cutting.h"
 #include "PatchBody.h"
 #include "Replays.h"
 #include "TestBodies.h"
@@ -140,6 +141,20 @@ INSTANTIATE_TEST_SUITE_P(
                            0,
                            1}),
     [](const auto& test) { return test.param.name; });
+
+// A vertex that only splits an edge in two goes along with it, or goes.
+TEST_F(FlexibleBRepTest, RaisesALidWhoseRimIsSplit) {
+  VyrBody* const solid = Keep(MakeTestBox(*factory_));
+  DivideEdge(solid, CellAt<VyrEdge>(solid, {5, 0, 30}), 1);
+  for (const bool simplifies : {false, true}) {
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+    flexible->SetNewSurface(CellAt<VyrFace>(solid, {5, 10, 30}), MakePlane({0, 0, 32}, {1, 0, 0}, {0, 1, 0}));
+    flexible->SetSimplifEdgeMode(simplifies);
+    VyrBody* const raised = Run(*flexible);
+    EXPECT_NEAR(MeasureVolume(raised), 6400, 1e-6);
+    EXPECT_EQ(raised->GetNbCells(0), simplifies ? 8 : 9);
+  }
+}
 
 // The edges beside it end on its new curve, before or far behind their former ends.
 TEST_F(FlexibleBRepTest, MovesABorderByItself) {

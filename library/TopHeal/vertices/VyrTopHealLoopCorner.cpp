@@ -513,8 +513,13 @@ bool VyrTopHealLoopCorner::FindPointToProject(VyrMathPoint& point) {
     if (pendingCase_ == kTangentCase && healVertex_->GetLoopCornerBarycenter(point)) return true;
     if (IsAtGivenGeometry()) {
       const bool isLaidDown = sides_[0].edge->HasLaydownCurve() && sides_[1].edge->HasLaydownCurve();
-      if (!isLaidDown || !healVertex_->IsOrdered() || healVertex_->GetNbEdges() != 2) return false;
+      const bool isTooEarly = !isLaidDown && pendingCase_ != kTangentCase;
+      if (isTooEarly || !healVertex_->IsOrdered() || healVertex_->GetNbEdges() != 2) return false;
       healVertex_->GetAveragePoint(point);
+      if (isLaidDown) return true;
+      // It only splits an edge that goes elsewhere, and keeps its place along it.
+      const VyrPCurve& curve = *sides_[0].pcurve;
+      point = curve.EvalPoint(VyrCrvParam(VyrFindNearest(curve, point, GetSearchLimits(sides_[0])), &curve));
       return true;
     }
   }
