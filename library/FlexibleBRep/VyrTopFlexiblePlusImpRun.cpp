@@ -44,7 +44,8 @@ void VyrTopFlexiblePlusImp::RunWithRetry() {
              (vanishes && !VyrIsAtLevel(configuration_, VyrKroVersionLevel_ExtrusionsReK_R31GA_Perf))) {
     out << "\n=== === ===   Vanish elements detectes - Dev non encore actif. Faire un set FlxForCRT_Enabled=Yes   === "
            "=== ===\n";
-    ThrowHealError("TopOpIntNotImplemented", "edges that change their face or open to one need FlxForCRT_Enabled=Yes",
+    ThrowHealError("TopOpIntNotImplemented",
+                   "edges change or open faces with VyrDevelopmentStage=TRUE and FlxForCRT_Enabled=Yes only",
                    std::source_location::current());
   }
   if (engine_) ThrowBadTopology();
