@@ -500,6 +500,25 @@ bool VyrTopHealLoopCorner::IsIntersectionNearVertex() {
   return false;
 }
 
+// The vertex only splits an edge that goes elsewhere, and keeps its place along it. False where a new end has passed
+// that.
+bool VyrTopHealLoopCorner::FindPlaceOnSplitEdge(VyrMathPoint& point) {
+  const VyrMathPoint before = point;
+  const auto project = [this, &point](const Side& side) {
+    const VyrPCurve& curve = *side.pcurve;
+    return curve.EvalPoint(VyrCrvParam(VyrFindNearest(curve, point, GetSearchLimits(side)), &curve));
+  };
+  point = project(sides_[0]);
+  for (const Side& side : sides_) {
+    VyrTopHealVertex* const other = VyrCastToHealVertex(side.edge->GetOtherVertex(healVertex_));
+    VyrMathPoint endBefore, end;
+    if (!other) return false;
+    other->GetAveragePoint(endBefore);
+    if (other->GetLoopCornerBarycenter(end) && (endBefore - before) * (end - point) < 0) return false;
+  }
+  return point.DistanceTo(project(sides_[1])) <= std::max(100 * run_.resolution, GetVertexGap());
+}
+
 bool VyrTopHealLoopCorner::FindPointToProject(VyrMathPoint& point) {
   if (run_.IsAtLevel(VyrKroVersionLevel_TopHeal_AvoidInvalidElt)) {
     if (healVertex_->HasTargetPoint()) {
@@ -516,11 +535,7 @@ bool VyrTopHealLoopCorner::FindPointToProject(VyrMathPoint& point) {
       const bool isTooEarly = !isLaidDown && pendingCase_ != kTangentCase;
       if (isTooEarly || !healVertex_->IsOrdered() || healVertex_->GetNbEdges() != 2) return false;
       healVertex_->GetAveragePoint(point);
-      if (isLaidDown) return true;
-      // It only splits an edge that goes elsewhere, and keeps its place along it.
-      const VyrPCurve& curve = *sides_[0].pcurve;
-      point = curve.EvalPoint(VyrCrvParam(VyrFindNearest(curve, point, GetSearchLimits(sides_[0])), &curve));
-      return true;
+      return isLaidDown || FindPlaceOnSplitEdge(point);
     }
   }
   healVertex_->GetAveragePointChecked(point);
