@@ -92,6 +92,21 @@ void MakeQuiet(VyrCell* cell, const std::function<bool(const VyrLyingLink&)>& te
   }
 }
 
+// Whether the barrier parts a domain of the body. Those that it parts hold it; with thousands of domains, all others
+// are not asked.
+bool PartsDomain(const VyrTopology& held, const VyrCell& barrier, const VyrBody& body) {
+  for (const VyrUse& use : held.GetHolders()) {
+    const VyrTopology& holder = *use.holder;
+    const bool isDomain =
+        holder.GetRole() == VyrTopology::kDomain && static_cast<const VyrDomain&>(holder).GetSpaceDimension() == 3;
+    const VyrDomainCuts* const cuts = isDomain ? VyrDomainCuts::Get(&holder) : nullptr;
+    const bool parts =
+        isDomain ? cuts && cuts->IsBarrier(&barrier) && holder.IsIn(&body) : PartsDomain(holder, barrier, body);
+    if (parts) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 void VyrTopologicalOperator::SetCutting(VyrFace* face, VyrEdge* cutting, VyrPCurve* pcurve) {
@@ -235,14 +250,7 @@ void VyrTopologicalOperator::CleanDisconnectInfo(VyrTopology* domainOrEdge, int 
   VyrDomainCuts::Forget(domainOrEdge);
   const auto isElsewhere = [&](const VyrLyingLink& link) { return !body_ || !link.support->IsIn(body_.get()); };
   if (std::ranges::none_of(cells, [&](VyrCell* cell) { return HasActiveLink(cell, isElsewhere); })) return;
-  VyrListPtrVyrDomain others;
-  if (body_) body_->GetAllDomains(others);
-  std::vector<const VyrDomainCuts*> further;
-  for (const VyrDomain* const other : others) {
-    if (const VyrDomainCuts* const own = VyrDomainCuts::Get(other)) further.push_back(own);
-  }
   for (VyrCell* const cell : cells) {
-    if (std::ranges::any_of(further, [&](const VyrDomainCuts* one) { return one->IsBarrier(cell); })) continue;
-    MakeQuiet(cell, isElsewhere);
+    if (!body_ || !PartsDomain(*cell, *cell, *body_)) MakeQuiet(cell, isElsewhere);
   }
 }
