@@ -56,6 +56,8 @@ private:
   // Some way from the point out of the box meets no face.
   bool IsOpenToAfar(const VyrMathPoint& point) const;
   void AddPart(const VyrShell& shell, std::shared_ptr<const VyrFaceTree> faces);
+  // Those with matter on one side only.
+  std::vector<Skin> GetSkinsWithoutWalls() const;
   int GetNbSkins() const;
   Skin GetSkin(int i) const;
   double GetWidestGap() const;

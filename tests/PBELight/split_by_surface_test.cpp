@@ -6,6 +6,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
+#include "VyrSphere.h"
 #include "VyrSplitBySurfaceOperator.h"
 #include "VyrVolume.h"
 
@@ -54,4 +55,21 @@ TEST_F(SplitBySurface, DividesAVolume) {
       for (VyrGeometry* const origin : origins) EXPECT_TRUE(static_cast<VyrCell*>(origin)->IsIn(box));
     }
   }
+}
+
+// Seen from the core, the wall to the rest of the block is all there is.
+TEST_F(SplitBySurface, DividesABlockWithACore) {
+  VyrBody* const block = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrSurface* const ball = Keep(factory_->CreateSphere(VyrMathAxis({5, 5, 5}), 3));
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 4}, {1, 0, 0}, {0, 1, 0})));
+  const auto split = [&](VyrBody* body, VyrSurface* surface) {
+    const std::unique_ptr<VyrSplitBySurfaceOperator> op(
+        VyrCreateSplitBySurfaceOperator(factory_, &data_, surface, body));
+    op->Run();
+    return Keep(op->GetResult(nullptr));
+  };
+  VyrBody* const result = split(split(block, ball), plane);
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_EQ(result->GetNbCells(3), 4);
+  EXPECT_NEAR(MeasureArea(result), 600 + 100 + 36 * VyrPI, 1e-3);
 }

@@ -1,5 +1,7 @@
 #include "VyrMatterLocator.h"
 
+#include <unordered_map>
+
 #include "VyrAs.h"
 #include "VyrCellGroups.h"
 #include "VyrDistanceMinPtSur.h"
@@ -190,7 +192,22 @@ int VyrMatterLocator::Locate(const std::vector<Skin>& faces) const {
 
 int VyrMatterLocator::LookFrom(const VyrMathPoint& point) const {
   if (const int answer = TryToLookFrom(point)) return answer;
+  // In a volume that others enclose all ways end at the walls between them.
+  const std::vector<Skin> border = GetSkinsWithoutWalls();
+  const bool hasWalls = static_cast<int>(border.size()) < GetNbSkins();
+  const int answer = hasWalls && !border.empty() ? VyrMatterLocator(border).TryToLookFrom(point) : 0;
+  if (answer) return answer;
   throw VyrTopOpIntError(15, "TopOpIntBadTopology");
+}
+
+std::vector<VyrMatterLocator::Skin> VyrMatterLocator::GetSkinsWithoutWalls() const {
+  std::unordered_map<const VyrFace*, int> balance;
+  for (int i = 0; i < GetNbSkins(); ++i) balance[GetSkin(i).face] += GetSkin(i).sense;
+  std::vector<Skin> border;
+  for (int i = 0; i < GetNbSkins(); ++i) {
+    if (balance[GetSkin(i).face] != 0) border.push_back(GetSkin(i));
+  }
+  return border;
 }
 
 int VyrMatterLocator::TryToLookFrom(const VyrMathPoint& point) const {
