@@ -356,6 +356,10 @@ TEST_F(WireTrims, KeepChosenPieces) {
   ASSERT_TRUE(result);
   EXPECT_NEAR(MeasureLength(result), 11, 1e-6);
   EXPECT_EQ(result->GetNbDomains(), 1);
+
+  // Without a choice all stay, and the journal also tells where the vertex comes from in which they meet.
+  const Front whole(VyrCreateTopTrimWireWithKeepRemove(factory_, NewData(), line, cross));
+  EXPECT_EQ(Run(*whole, {line, cross})->GetNbDomains(), 4);
 }
 
 // On the floor of the bend, whose normal points down: the left side of a wire is the right one seen from above.

@@ -33,6 +33,7 @@
 #include "VyrMacroPoint.h"
 #include "VyrPolyTopOper.h"
 #include "VyrRemoveLocated.h"
+#include "VyrReportedCells.h"
 #include "VyrScratch.h"
 #include "VyrShell.h"
 #include "VyrSimplifyOperator.h"
@@ -103,7 +104,10 @@ VyrShell* VyrExtHybBoolean::FindSupportShell(VyrBody* support, VyrBody* firstWir
 void VyrExtHybBoolean::ReportCuttingCell(VyrCell* cell, const VyrKroJournalList* journalOfCutting,
                                          const VyrCellHashTable* inputBorder) {
   constexpr int kOnlyReported = 1;
-  if (!IsCellToReport(cell, GetTargetBody())) return ReportDeletionOnElem(cell, nullptr);
+  // Where pieces branch, each wire of the result ends.
+  if (!IsCellToReport(cell, GetTargetBody()) && !VyrIsReportedCell(GetTargetBody(), cell)) {
+    return ReportDeletionOnElem(cell, nullptr);
+  }
   VyrListPtrVyrGeometry origins;
   VyrListPtrVyrKroJournal reports;
   if (GetReport() && GetReport()->SearchReportsAbout(cell, reports)) {
