@@ -16,6 +16,7 @@
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrEdgeFoot.h"
 #include "VyrExtHybBoolean.h"
 #include "VyrExtHybIntersect.h"
 #include "VyrExtrapolOpWireOnShell.h"
@@ -150,6 +151,57 @@ VyrBody* TakeWires(VyrGeoFactory* factory, const VyrBody* wires) {
   return taken;
 }
 
+// 1 where the wire runs along another one, -1 where it runs against it, 0 where they are apart or cross.
+int FindWayAlong(const VyrDomain& wire, const VyrDomain& other, double tolerance) {
+  constexpr double kAlong = 0.9;  // cosine
+  for (int i = 1; i <= wire.GetNbCells(); ++i) {
+    for (int k = 1; k <= other.GetNbCells(); ++k) {
+      short senses[2];
+      const VyrEdge* const edges[2] = {static_cast<const VyrEdge*>(wire.GetCell(i, &senses[0])),
+                                       static_cast<const VyrEdge*>(other.GetCell(k, &senses[1]))};
+      // Either may be longer.
+      for (const int shorter : {0, 1}) {
+        const VyrEdge &edge = *edges[shorter], &beside = *edges[1 - shorter];
+        VyrCrvParam middle;
+        middle.SetParam(0.5, edge.GetLimits());
+        const VyrMathPoint place = edge.GetCurve()->EvalPoint(middle);
+        const VyrCrvParam foot = VyrFindFootOn(beside, place);
+        VyrMathVector ways[2];
+        if (beside.GetCurve()->EvalPoint(foot).DistanceTo(place) > tolerance || !edge.GetTangent(middle, ways[0]) ||
+            !beside.GetTangent(foot, ways[1])) {
+          continue;
+        }
+        const double cosine = ways[0] * ways[1] * senses[0] * senses[1];
+        if (std::abs(cosine) > kAlong) return cosine > 0 ? 1 : -1;
+      }
+    }
+  }
+  return 0;
+}
+
+// Drawn wires lie on neither shell, and sections of polyhedral ones do not know it: what both shells have in common
+// along them takes their place.
+VyrBody* TakeSectionAlong(VyrGeoFactory* factory, const VyrBody* wires, VyrBody* first, VyrBody* second,
+                          double tolerance) {
+  VyrScratch<VyrBody> section(
+      factory, VyrTopBooleanOperator(factory).IntersectShells(first, second, nullptr, nullptr, 1, nullptr));
+  for (int i = section.Get() ? section.Get()->GetNbDomains() : 0; i > 0; --i) {
+    VyrDomain* const domain = section.Get()->GetDomain(i);
+    int way = 0;
+    for (const VyrDomain* const wire : VyrDomainsOf(wires)) {
+      const bool areWires = domain->GetDimension() == 1 && wire->GetDimension() == 1;
+      if (way == 0 && areWires) way = FindWayAlong(*domain, *wire, tolerance);
+    }
+    if (way < 0) domain->Reverse();
+    if (way == 0) section.Get()->RemoveDomain(domain, 1);
+  }
+  if (!section.Get() || !section.Get()->GetNbDomains()) {
+    throw VyrUnexpectedHybInput("the shells do not cut each other along the given wire");
+  }
+  VyrTopCutting::DesactivateCutting(section.Get());
+  return section.Keep();
+}
+
 }  // namespace
 
 VyrBody* VyrHybSplitShellInitial(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrBody* splittingBody,
@@ -200,6 +252,8 @@ VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTop
                                                   std::unique_ptr<VyrTopOpInError>& warnings,
                                                   int booleanOperationWillFollow) try {
   if (VyrIsMissing({factory, topData, body1, body2})) return nullptr;
+  const bool liesOnBoth = !cuttingBody || (VyrTopCutting::IsCuttingOrLyingOn(cuttingBody, body1) &&
+                                           VyrTopCutting::IsCuttingOrLyingOn(cuttingBody, body2));
   ActivateBodies(topData, body1, body2);
   if (VyrGetHybridDimension(body1) != 2 || VyrGetHybridDimension(body2) != 2) {
     throw VyrUnexpectedHybInput("both bodies must be shells; give the shell of a volume");
@@ -208,6 +262,9 @@ VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTop
   VyrScratch<VyrBody> wire(factory, cuttingBody ? TakeWires(factory, cuttingBody)
                                                 : Intersect(factory, &silent, body1, body2, booleanOperationWillFollow,
                                                             warnings, attempt_.room));
+  if (wire.Get() && wire.Get()->GetNbDomains() && !liesOnBoth) {
+    wire.Replace(TakeSectionAlong(factory, cuttingBody, body1, body2, GetTolerance()));
+  }
   DropPoints(wire);
   if (!wire.Get()) {
     if (mode == TANGENT_DIRECTION) throw VyrTopOpIntError(kNothingToCutWith);

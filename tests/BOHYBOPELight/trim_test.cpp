@@ -588,6 +588,25 @@ TEST_F(Trims, GoByTheSidesOfAWire) {
   }
 }
 
+// Drawn, it lies on neither sheet, as sections of polyhedral ones do. Its left is where x is less than 4, and above 0.
+TEST_F(Trims, GoByTheSidesOfADrawnWire) {
+  for (const bool isPolyhedral : {false, true}) {
+    VyrBody* const level = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+    VyrBody* const wall = Keep(MakeSheet(*factory_, {4, 0, -3}, {0, 10, 0}, {0, 0, 10}));
+    VyrBody* const wire = Keep(MakePolyline(*factory_, {{4, 2, 0}, {4, 8, 0}}));
+    for (VyrBody* const body : {level, wall}) {
+      if (isPolyhedral) body->MarkPolyhedral();
+    }
+    for (const auto& [selection, area] : {std::pair(POSITIVE_POSITIVE_SIDE, 40 + 70),
+                                          {NEGATIVE_POSITIVE_SIDE, 60 + 70},
+                                          {POSITIVE_NEGATIVE_SIDE, 70}}) {
+      SCOPED_TRACE(testing::Message() << isPolyhedral << selection);
+      const Front op(VyrCreateTopTrimShellWithWirePositionning(factory_, NewData(), level, wall, wire, selection));
+      EXPECT_NEAR(MeasureArea(Run(*op, {level, wall, wire})), area, 1e-6);
+    }
+  }
+}
+
 // A sphere without borders beside the cut stays the very face, also in the answers after the run.
 TEST_F(Trims, ShareWholeFacesWithTheirInputs) {
   VyrBody* const first = Keep(Box({0, 0, 0}, 10)(*factory_));
