@@ -30,6 +30,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrLyingLinks.h"
 #include "VyrOperatorRecord.h"
+#include "VyrRemoveLocated.h"
 #include "VyrScratch.h"
 #include "VyrSurface.h"
 #include "VyrTopBooleanOperator.h"
@@ -309,6 +310,7 @@ VyrBody* VyrHybExtrapolSplitTrim(VyrGeoFactory* factory, VyrTopData* topData, Vy
       std::unique_ptr<VyrTopOpInError> unused;
       const VyrScratch<VyrBody> meeting(
           factory, Intersect(factory, &silent, pieces[i]->body.Get(), pieces[k]->body.Get(), 1, unused));
+      if (unused) VyrRemoveLocated(*unused);
       if (!meeting.Get()) continue;
       for (const std::size_t which : {i, k}) pieces[which]->meetsAnother = !pieces[which]->isWhole;
     }

@@ -234,14 +234,17 @@ TEST_F(Splits, KeepAShellThatTheyDoNotPart) {
   }
 }
 
-// Each wall goes on by itself, which leads it across the other one.
+// Each wall goes on by itself, which leads it across the other one, or along it.
 TEST_F(Splits, RefuseWallsThatStopEachOther) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {20, 0, 0}, {0, 10, 0}));
-  VyrBody* const walls = Keep(MakeSheet(*factory_, {5, 2, -5}, {0, 6, 0}, {0, 0, 10}));
-  walls->AddDomain(Keep(MakeSheet(*factory_, {10, 5, -5}, {5, 0, 0}, {0, 0, 10}))->GetDomain(1));
-  const Front op(VyrCreateTopNewSplitShell(factory_, NewData(), sheet, walls, POSITIVE_POSITIVE_SIDE, TANGENT_DIRECTION,
-                                           0.001, 1));
-  EXPECT_NEAR(MeasureLength(RunToError(*op, "TopOpInHybOpInvalidPosition_ERR_6605")), 11, 1e-6);
+  for (const auto& [corner, way] :
+       {std::pair(VyrMathPoint(10, 5, -5), VyrMathVector(5, 0, 0)), {{5, 8.5, -5}, {0, 1, 0}}}) {
+    VyrBody* const walls = Keep(MakeSheet(*factory_, {5, 2, -5}, {0, 6, 0}, {0, 0, 10}));
+    walls->AddDomain(Keep(MakeSheet(*factory_, corner, way, {0, 0, 10}))->GetDomain(1));
+    const Front op(VyrCreateTopNewSplitShell(factory_, NewData(), sheet, walls, POSITIVE_POSITIVE_SIDE,
+                                             TANGENT_DIRECTION, 0.001, 1));
+    EXPECT_NEAR(MeasureLength(RunToError(*op, "TopOpInHybOpInvalidPosition_ERR_6605")), 6 + way.Norm(), 1e-6);
+  }
 }
 
 // A host may save its model before anything else runs.
