@@ -12,6 +12,8 @@ VyrHybTrim* VyrCreateTopTrim(VyrGeoFactory* factory, VyrTopData* topData, VyrBod
                              VyrBody* cuttingBody);
 VyrHybTrim* VyrCreateTopTrim(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body1, short side1, VyrBody* body2,
                              short side2, VyrBody* cuttingBody);
+// Both wires lie on the support. A closed wire that the other one cuts only once stays whole, whatever its side:
+// VyrCreateTopSplitOnSupport parts it when SetExtrapolMode is on.
 VyrHybTrim* VyrCreateTopTrimOnSupport(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wire1, short side1,
                                       VyrBody* wire2, short side2, VyrBody* support);
 // The front of a trim whose extension exists already; it owns the extension from then on.
