@@ -30,6 +30,7 @@
 #include "VyrParallelJoin.h"
 #include "VyrPoint.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrRemoveLocated.h"
 #include "VyrScratch.h"
 #include "VyrShellGaps.h"
 #include "VyrTopDistanceTool.h"
@@ -294,8 +295,8 @@ void VyrExtrapParTangencyTool::ExtrapolWireOnShell(Junction& junction, int side)
     op->SetUseExistingGeometry(1);
     op->Run();
     made = op->GetResult();
-  } catch (const VyrError&) {
-    // The other side may do.
+  } catch (const VyrError& error) {
+    VyrRemoveLocated(error);  // the other side may do
   }
   const VyrScratch<VyrBody> result(junction.factory, made);
   // A copy of the wire, and the extension unless the wire ends on the border.

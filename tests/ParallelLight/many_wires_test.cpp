@@ -16,6 +16,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
+#include "VyrRemoveLocated.h"
 #include "VyrTopParallelFreeze.h"
 
 // Parallels on a sheet of 20 by 20, at the distance 3 to the left.
@@ -186,4 +187,19 @@ TEST_F(SheetParallel, TellsNothingWhenItFails) {
   const std::unique_ptr<VyrTopParallel> op(CreateNONL1Parallel(corners.get(), wires));
   EXPECT_THROW(op->Run(), VyrTopOpInError);
   EXPECT_FALSE(journal->HasItems());
+}
+
+// Sharp tips would reach round the box. Of the errors of both wires only one is thrown, and shows its lines.
+TEST_F(SheetParallel, LeavesOnlyWhatItsErrorShows) {
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, -40}, 40, 40, 40)));
+  VyrBody* const needles =
+      MakeBodyOf({{{10.3, 10, 0}, {10, 30, 0}, {10, 10, 0}}, {{30.3, 10, 0}, {30, 30, 0}, {30, 10, 0}}});
+  try {
+    Offset(
+        needles, [](VyrTopParallelFreeze&) {}, box);
+    ADD_FAILURE() << "no error";
+  } catch (const VyrTopOpInError& error) {
+    EXPECT_STREQ(error.GetMsgId(), "TopOpInParallelExtrapolation");
+    VyrRemoveLocated(error);
+  }
 }

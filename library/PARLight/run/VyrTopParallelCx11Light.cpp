@@ -17,6 +17,7 @@
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrParallelRelimitOpe.h"
+#include "VyrRemoveLocated.h"
 #include "VyrScratch.h"
 #include "VyrSimplifyParallelTool.h"
 #include "VyrSmartBodyDuplicator.h"
@@ -191,7 +192,10 @@ int VyrTopParallelCx11Light::RunExactOperator() {
         told->InsertJournal(one.journal.get());
       }
     } catch (const VyrError& error) {
-      if (!failure) failure = error.Clone();
+      if (failure)
+        VyrRemoveLocated(error);
+      else
+        failure = error.Clone();
     }
   }
   if (failure) failure->Raise();
