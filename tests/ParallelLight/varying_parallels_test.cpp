@@ -22,6 +22,7 @@
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrRemoveLocated.h"
+#include "VyrTopGeodesicDistanceTool.h"
 #include "VyrTopParallel.h"
 #include "VyrTopParallelFreeze.h"
 #include "VyrVertex.h"
@@ -210,6 +211,34 @@ TEST_F(VaryingParallel, HasNoRoundCornerWhereAnAllowedJumpParts) {
         const auto isFromWire = [&](VyrGeometry* origin) { return static_cast<VyrCell*>(origin)->IsIn(one.wire); };
         EXPECT_TRUE(std::ranges::any_of(origins, isFromWire)) << "comes from elsewhere";
       }
+    }
+  }
+}
+
+// Along a closed shell, where sharp lines would meet behind it, and where the first line went on in the last one.
+TEST_F(VaryingParallel, OfARingPartsAtBothJumps) {
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({0, 0, -20}), 10, 40)));
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {-20, -20, -40}, 40, 40, 40)));
+  VyrBody* const ring = Keep(MakeArcs(*factory_, VyrMathAxis(VyrMathO), 10, 1, 1 + Vyr2PI));
+  VyrLaw* const law = MakeLaw({0, 0.25, 1}, {1, 1, 3, 3});
+  const struct {
+    VyrBody* shell;
+    double length;
+  } cases[] = {{pin, 10 * Vyr2PI}, {box, VyrPI / 2 * (11 + 3 * 13)}};
+  for (const auto& one : cases) {
+    for (const int corners : {VyrExtrapolCorner, VyrExtrapolTangency}) {
+      SCOPED_TRACE(testing::Message() << "length " << one.length << ", corners " << corners);
+      const std::unique_ptr<VyrDistanceTool> tool(VyrCreateTopGeodesicDistanceTool(factory_, &data_, 1, law));
+      const std::unique_ptr<VyrExtrapolParallelTool> joints(
+          CreateExtrapolParallelTool(factory_, &data_, tool.get(), one.shell, corners));
+      const std::unique_ptr<VyrTopParallelFreeze> op(CreateNONL1Parallel(joints.get(), ring));
+      op->UseG0LawAuthorized(1);
+      op->Run();
+      VyrBody* const result = op->GetResult();
+      ASSERT_TRUE(result);
+      EXPECT_EQ(FindFaults(Keep(result)), "");
+      EXPECT_EQ(result->GetNbDomains(), 2);
+      EXPECT_NEAR(MeasureLength(result), one.length, 1e-3);
     }
   }
 }

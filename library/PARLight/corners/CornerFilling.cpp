@@ -19,6 +19,7 @@
 #include "VyrExtrapolParallelTool2.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrParallelRun.h"
 #include "VyrRemoveLocated.h"
 #include "VyrShellGaps.h"
@@ -71,6 +72,17 @@ bool HasJump(VyrParallelRun& run, const VyrG1Parallel& from, const VyrG1Parallel
   const double distances[2] = {EvalDistanceAtEnd(*run.law, run.GetMappings(from), from.guide->GetDomain(1), 0),
                                EvalDistanceAtEnd(*run.law, run.GetMappings(to), to.guide->GetDomain(1), 1)};
   return std::abs(distances[0] - distances[1]) > run.resolution;
+}
+
+// Along the shell lines end beside each other where the distance jumps and the guide goes on: sharp ones would meet
+// behind a closed shell.
+bool PartsAtJump(const VyrParallelRun& run, const CornerGap& gap) {
+  constexpr double kSameWay = 0.999;  // cosine
+  if (!gap.hasJump || run.distanceTool->MeasuresInSpace() ||
+      run.extrapolationTool->GetExtrapInfo() != VyrExtrapolTangency || !run.IsAtLevel(VyrNewestKroLevel))
+    return false;
+  const GuideEnd ends[2] = {{gap.from.guide, 0}, {gap.to.guide, 1}};
+  return ends[0].isFound && ends[1].isFound && ends[0].tangent * ends[1].tangent > kSameWay;
 }
 
 // ---- Ways to fill it
@@ -148,6 +160,7 @@ double JoinOverJump(const VyrParallelRun& run, const CornerGap& corner) {
 void FillCorner(VyrParallelRun& run, CornerGap& corner) {
   if (corner.from.end > 0 && corner.to.start > 0) LeadToCorner(run, corner);
   corner.hasJump = HasJump(run, corner.from, corner.to);
+  if (PartsAtJump(run, corner)) return;
   try {
     if (!FillBehindFoot(run, corner) && !FillByTool(run, corner, *run.extrapolationTool)) FillInsideCorner(run, corner);
   } catch (const VyrError& error) {

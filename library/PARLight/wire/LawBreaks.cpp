@@ -64,6 +64,12 @@ bool IsEmpty(const Cuts& cuts) {
   return std::all_of(cuts.begin(), cuts.end(), [](const std::vector<double>& some) { return some.empty(); });
 }
 
+// Lines along the shell part where their distance jumps, but those of a ring would go on over its start.
+bool EndsApart(const VyrWire& wire, const VyrCompositeLaw& law, double resolution) {
+  const double start = law.GetBreakParameter(0), end = law.GetBreakParameter(law.GetNumberOfBreaks() - 1);
+  return wire.IsClosed() && std::abs(law.Eval(end) - law.Eval(start)) > resolution;
+}
+
 // A copy of the body in which the edges of the first wire are cut. Edges that are not cut stay the same objects unless
 // all are to be copied.
 VyrBody* CopyWithCuts(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration, VyrBody* body, const Cuts& cuts,
@@ -132,7 +138,10 @@ void ReportPieces(VyrKroJournalList* journal, VyrCell* edge, const VyrListPtrVyr
 VyrBody* SplitAtPointDiscontinuities(const ParallelTask& task, VyrKroJournalList* journal) {
   VyrGeoFactory* const factory = task.factory;
   const VyrCompositeLaw& law = *task.law;
-  if (!task.distanceTool->MeasuresInSpace() || !VyrAs<VyrWire>(task.wire->GetDomain(1)) || law.GetNumberOfBreaks() < 3)
+  const auto* const wire = VyrAs<VyrWire>(task.wire->GetDomain(1));
+  if (!wire || law.GetNumberOfBreaks() < 3) return nullptr;
+  if (!task.distanceTool->MeasuresInSpace() &&
+      !(EndsApart(*wire, law, task.resolution) && task.IsAtLevel(VyrNewestKroLevel)))
     return nullptr;
   const Mappings mappings(task, task.wire);
   if (mappings.Get().empty()) {
