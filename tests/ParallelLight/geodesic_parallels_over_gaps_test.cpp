@@ -30,6 +30,21 @@ TEST_F(GeodesicParallel, LeavesNothingBeyondANarrowU) {
   EXPECT_FALSE(Offset(guide, Join(sheets, 0.1), 33, 1, VyrExtrapolCorner));
 }
 
+// A line and what leads it to the corner are one edge, which ends at the gap.
+TEST_F(GeodesicParallel, HasSimplifiedCorners) {
+  VyrBody* const shell = Join({Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 40, 0})),
+                               Keep(MakeSheet(*factory_, {20.02, 0, 0}, {20, 0, 0}, {0, 40, 0}))},
+                              0.1);
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{4, 10, 0}, {16, 10, 0}, {16, 30, 0}}));
+  const std::unique_ptr<VyrDistanceTool> tool = MakeTool(6, -1);
+  const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, guide, shell, tool.get()));
+  op->SetPLineSimplif(1);
+  const VyrBody* const result = Run(*op, shell, nullptr);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureLength(result), 18 + 26, 0.02);
+  EXPECT_EQ(result->GetNbCells(1), 3);
+}
+
 // At each gap the lines from the guide cross it at the flat angle of its lean.
 TEST_F(GeodesicParallel, StaysWholeOverGapsThatItsLinesCrossAtAFlatAngle) {
   const VyrMathVector strays[] = {{0.001, -0.002, 0.003}, {0.004, 0.001, 0}, {-0.002, 0.003, 0.002}, {0.002, 0.002, 0}};

@@ -325,9 +325,42 @@ bool TakeChains(VyrParallelRun& run, const ShellRays& rays, const std::vector<Fr
   return true;
 }
 
+// On a plane face a line and what leads it on to a sharp corner become one straight piece.
+void MergeTips(FrontWires::Chain& chain, const ShellFront& front, double room) {
+  std::vector<FrontWires::Piece>& pieces = chain.pieces;
+  const auto isTip = [&](const FrontWires::Piece& piece) { return front.GetOrigins(piece.family).Size() > 1; };
+  const auto goesOn = [&](const FrontWires::Piece& piece, const FrontWires::Piece& next) {
+    const auto isOnWay = [&](const VyrTraceNode& node) {
+      return DistanceMinToSegment(node.point, piece.nodes.front().point, next.nodes.back().point) <= room;
+    };
+    return piece.face == next.face && front.GetRays().IsFlat(piece.face) && isTip(piece) != isTip(next) &&
+           std::ranges::all_of(piece.nodes, isOnWay) && std::ranges::all_of(next.nodes, isOnWay);
+  };
+  if (chain.isClosed && pieces.size() > 1 && goesOn(pieces.back(), pieces.front()))
+    std::rotate(pieces.begin(), pieces.begin() + 1, pieces.end());
+  for (std::size_t i = 1; i < pieces.size();) {
+    FrontWires::Piece &piece = pieces[i - 1], &next = pieces[i];
+    if (!goesOn(piece, next)) {
+      ++i;
+      continue;
+    }
+    if (isTip(piece)) piece.family = next.family;
+    VyrTraceNode from = piece.nodes.front(), to = next.nodes.back();
+    const double length = from.point.DistanceTo(to.point);
+    from.tangent = to.tangent = (to.point - from.point) * (1 / length);
+    for (const int k : {0, 1}) from.dx[k] = to.dx[k] = (to.x[k] - from.x[k]) / length;
+    piece.nodes = {from, to};
+    pieces.erase(pieces.begin() + i);
+  }
+}
+
 // A line that crosses the wire is nearer to it all along.
-bool TakeFront(VyrParallelRun& run, const ShellFront& front, const std::vector<FrontWires::Chain>& chains,
+bool TakeFront(VyrParallelRun& run, const ShellFront& front, std::vector<FrontWires::Chain> chains,
                const Test& isNearer, const Test& areSound = {}) {
+  if (run.options.simplifiesPolylines && MakesSharpCorners(*run.extrapolationTool)) {
+    for (FrontWires::Chain& chain : chains)
+      MergeTips(chain, front, std::max(run.resolution, GetWidestGap(run.support)));
+  }
   return TakeChains(
       run, front.GetRays(), chains,
       [&](const VyrBody* line, const FrontWires::Chain& chain, VyrKroJournalList& journal) {
