@@ -61,6 +61,26 @@ TEST_F(Parallel, OfSmoothWires) {
   }
 }
 
+// Both faces beside the edge tell of the same line: the second one led back to its start.
+TEST_F(Parallel, RunsRightAlongAnEdge) {
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, -20}, 40, 40, 20)));
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({0, 0, -20}), 20, 20)));
+  for (const double distance : {2.0, 5.0, 7.3, 12.5}) {
+    SCOPED_TRACE(distance);
+    const struct {
+      VyrBody *wire, *shell;
+      double length;
+    } cases[] = {{MakePolyline(*factory_, {{distance, 2, 0}, {distance, 35, 0}}), box, 33},
+                 {MakePolyline(*factory_, {{distance, 0, -10}, {distance, 0, 0}, {distance, 35, 0}}), box, 45},
+                 {MakeArcs(*factory_, VyrMathAxis(VyrMathO), 20 - distance, 0, Vyr2PI), pin, 20 * Vyr2PI}};
+    for (const auto& [wire, shell, length] : cases) {
+      VyrBody* const result = Offset(Keep(wire), shell, distance, shell == box ? -1 : 1);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureLength(result), length, 1e-3);
+    }
+  }
+}
+
 // At a flat angle, where both faces have to tell the same place.
 TEST_F(Parallel, CrossesAnEdgeBesideWhichItRuns) {
   PatchBody patches(*factory_);

@@ -21,6 +21,7 @@
 #include "VyrIsMissing.h"
 #include "VyrKroActivateDebug.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrMassProperties1D.h"
 #include "VyrPLine.h"
 #include "VyrParallelConnectTool.h"
@@ -241,8 +242,8 @@ bool LeadsBack(const VyrTopRibNuplet& nuplet, int side, const VyrTopRibNuplet& n
 }
 
 // On a face the next piece ends where this one does, or before that on the guide. Over a gap both faces may tell of the
-// same way.
-bool AddsNothing(const VyrTopRibNuplet& nuplet, int side, const VyrTopRibNuplet& next) {
+// same way, and right along an edge both do.
+bool AddsNothing(const VyrTopRibNuplet& nuplet, int side, const VyrTopRibNuplet& next, bool mayRunAlongEdge) {
   const auto* const guide = VyrAs<VyrEdge>(GetSupportCell(nuplet, kGuide));
   const VyrCell* const face = GetSupportCell(next, kRolling);
   const VyrVertex* const vertices[] = {nuplet.GetEndVertex(-side, kGuide), nuplet.GetEndVertex(side, kGuide),
@@ -257,7 +258,9 @@ bool AddsNothing(const VyrTopRibNuplet& nuplet, int side, const VyrTopRibNuplet&
     return face == GetSupportCell(nuplet, kRolling) && end && other &&
            end->GetMathPoint().DistanceTo(other->GetMathPoint()) <= resolution;
   }
-  if (GetSolution(nuplet).RunsAgainstGuide() != GetSolution(next).RunsAgainstGuide()) return false;
+  const bool isAlongEdge =
+      mayRunAlongEdge && GetSolTypeOfBoth(nuplet) & GetSolTypeOfBoth(next) & VyrTopRibSupport::kConfused;
+  if (!isAlongEdge && GetSolution(nuplet).RunsAgainstGuide() != GetSolution(next).RunsAgainstGuide()) return false;
   double at[3];
   for (const int i : {0, 1, 2}) at[i] = VyrFindFootOn(*guide, vertices[i]->GetMathPoint()).GetParam();
   return (at[1] - at[0]) * (at[2] - at[1]) < 0;
@@ -276,7 +279,8 @@ bool VyrParallelRib::CheckContinuity(VyrTopRibNuplet* nuplet1, int side1, VyrTop
                                      VyrTopRibNupletConnexion*& connexion, VyrRawCollint* /*ignoredSupports*/,
                                      bool /*rollingOnly*/, VyrRawColldouble* gaps) {
   if (!nuplet1) throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
-  if (nuplet2 && side1 == -side2 && AddsNothing(*nuplet1, side1, *nuplet2)) return false;
+  const bool isNewest = VyrIsAtLevel(GetSoftwareConfiguration(), VyrNewestKroLevel);
+  if (nuplet2 && side1 == -side2 && AddsNothing(*nuplet1, side1, *nuplet2, isNewest)) return false;
   if (!VyrTopRib::CheckContinuity(nuplet1, side1, nuplet2, side2, connexion, nullptr, false, gaps)) {
     return nuplet2 && side1 == -side2 &&
            (AreOnePlace(*nuplet1, side1, *nuplet2) || NeedsBridge(*nuplet1, side1, *nuplet2));
