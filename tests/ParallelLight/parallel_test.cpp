@@ -61,7 +61,8 @@ TEST_F(Parallel, OfSmoothWires) {
   }
 }
 
-// Both faces beside the edge tell of the same line: the second one led back to its start.
+// Both faces beside the edge tell of the same line: the second one led back to its start. The last arc goes on over a
+// corner of the rim, behind which nothing leads on.
 TEST_F(Parallel, RunsRightAlongAnEdge) {
   VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, -20}, 40, 40, 20)));
   VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({0, 0, -20}), 20, 20)));
@@ -72,7 +73,8 @@ TEST_F(Parallel, RunsRightAlongAnEdge) {
       double length;
     } cases[] = {{MakePolyline(*factory_, {{distance, 2, 0}, {distance, 35, 0}}), box, 33},
                  {MakePolyline(*factory_, {{distance, 0, -10}, {distance, 0, 0}, {distance, 35, 0}}), box, 45},
-                 {MakeArcs(*factory_, VyrMathAxis(VyrMathO), 20 - distance, 0, Vyr2PI), pin, 20 * Vyr2PI}};
+                 {MakeArcs(*factory_, VyrMathAxis(VyrMathO), 20 - distance, 0, Vyr2PI), pin, 20 * Vyr2PI},
+                 {MakeArcs(*factory_, VyrMathAxis(VyrMathO), 20 - distance, 2.7, 7.9, 3), pin, 20 * 5.2}};
     for (const auto& [wire, shell, length] : cases) {
       VyrBody* const result = Offset(Keep(wire), shell, distance, shell == box ? -1 : 1);
       ASSERT_TRUE(result);

@@ -28,6 +28,7 @@
 #include "VyrIsMissing.h"
 #include "VyrKroActivateDebug.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrSurface.h"
 #include "VyrTopRib.h"
 #include "VyrTopRibMacroTool.h"
@@ -123,11 +124,18 @@ bool RunsInside(VyrTopRibNuplet& nuplet) {
   return true;
 }
 
-// Nothing leads on from the pieces up to the index: the rib ends with the last one that runs inside, 0 for none.
+// Nothing leads on from the pieces up to the index: the rib ends with the last one that runs inside, 0 for none. A rib
+// that runs right along a border ends with its solution.
 int IncludeInnerPieces(VyrTopRib& rib, int direction, int index) {
   int last = index;
   const int end = rib.GetEndNupletIndex(direction);
-  while (last * direction > end * direction && !RunsInside(*rib.GetNuplet(last))) last -= direction;
+  const VyrTopRibNuplet& own = *rib.GetNuplet(end);
+  const bool isAlongBorder = own.GetSolType(0, nullptr) & VyrTopRibSupport::kConfused &&
+                             VyrIsAtLevel(rib.GetSoftwareConfiguration(), VyrNewestKroLevel);
+  const auto belongs = [&](VyrTopRibNuplet& piece) {
+    return (isAlongBorder && piece.ReadGeoNuplet() == own.ReadGeoNuplet()) || RunsInside(piece);
+  };
+  while (last * direction > end * direction && !belongs(*rib.GetNuplet(last))) last -= direction;
   if (last * direction <= end * direction) return 0;
   for (int i = end; i != last; i += direction) rib.GetNuplet(i + direction)->SetSolType(rib.GetNuplet(i));
   rib.SetEndOfRib(last, direction);
