@@ -188,6 +188,17 @@ TEST_F(LayOnShell, AWireThatPassesAFoldAtADistanceStaysWhole) {
   EXPECT_EQ(result->GetDomain(1)->GetNbCells(), 3);
 }
 
+// Beside the rim it is as near to the wall as to the floor.
+TEST_F(LayOnShell, AWireThatTouchesARimIsLaidDownOnBothSides) {
+  VyrBody* post = MakeCone(factory_, VyrMathAxis(), 10, 1000);
+  VyrTopLayDownWiresOnShell lay(&factory_, &data_, nullptr,
+                                MakePolyline(factory_, {{7.015, 0, -3.015}, {13.015, 0, 2.985}}), post);
+  lay.SetTolerance(0.05);
+  lay.Run();
+  ASSERT_NE(lay.GetResult(), nullptr);
+  EXPECT_NEAR(GetLength(lay.GetResult()), 0.04, 1e-3);
+}
+
 TEST_F(LayOnShell, ProjectionGivesAllImagesOrTheNearestOne) {
   VyrBody* sphere = MakeSphere(factory_, VyrMathAxis(), 10);
   VyrBody* line = MakePolyline(factory_, {{-3, 4, 20}, {3, 4, 20}});

@@ -76,8 +76,9 @@ bool VyrWireImagesInChains::IsGlimpse(const Chain& chain) const {
     return piece.GetPoint(ratio) - wire_.GetPoint(piece.step, std::lerp(piece.from, piece.to, ratio));
   };
   const VyrMathVector start = getWayDown(first, 0), end = getWayDown(last, 1);
-  // What comes back on the side where it came from touches the face.
-  if (std::min(start.Norm(), end.Norm()) <= 0.99 * *layDown_ || start * end >= 0) return false;
+  if (std::min(start.Norm(), end.Norm()) <= 0.99 * *layDown_) return false;
+  // What comes back on the side where it came from touches the face, or an edge between two walls.
+  if (start * end > -0.25 * start.Norm() * end.Norm()) return false;
   if (wire_.IsAtEnd(first, 0) || wire_.IsAtEnd(last, 1)) return false;
   // What lies on the face for a while leaves it slowly.
   if (std::min(getWayDown(first, 0.25).Norm(), getWayDown(last, 0.75).Norm()) < *layDown_ / 6) return false;
