@@ -145,14 +145,14 @@ INSTANTIATE_TEST_SUITE_P(
 // A vertex that only splits an edge in two goes along with it, or goes.
 TEST_F(FlexibleBRepTest, RaisesALidWhoseRimIsSplit) {
   VyrBody* const solid = Keep(MakeTestBox(*factory_));
-  DivideEdge(solid, CellAt<VyrEdge>(solid, {5, 0, 30}), 1);
+  DivideEdge(solid, CellAt<VyrEdge>(solid, {5, 0, 30}), 2);
   for (const bool simplifies : {false, true}) {
     const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
-    flexible->SetNewSurface(CellAt<VyrFace>(solid, {5, 10, 30}), MakePlane({0, 0, 32}, {1, 0, 0}, {0, 1, 0}));
+    flexible->SetNewSurface(CellAt<VyrFace>(solid, {5, 10, 30}), MakePlane({0, 0, 34.5}, {1, 0, -0.5}, {0, 1, 0}));
     flexible->SetSimplifEdgeMode(simplifies);
     VyrBody* const raised = Run(*flexible);
     EXPECT_NEAR(MeasureVolume(raised), 6400, 1e-6);
-    EXPECT_EQ(raised->GetNbCells(0), simplifies ? 8 : 9);
+    EXPECT_EQ(raised->GetNbCells(0), simplifies ? 8 : 10);
   }
   // Not past the new end of the edge.
   const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);

@@ -500,23 +500,25 @@ bool VyrTopHealLoopCorner::IsIntersectionNearVertex() {
   return false;
 }
 
-// The vertex only splits an edge that goes elsewhere, and keeps its place along it. False where a new end has passed
-// that.
+// The vertex only splits an edge that goes elsewhere, and keeps its place along it. False where a new end has come
+// there or passed it.
 bool VyrTopHealLoopCorner::FindPlaceOnSplitEdge(VyrMathPoint& point) {
   const VyrMathPoint before = point;
   const auto project = [this, &point](const Side& side) {
     const VyrPCurve& curve = *side.pcurve;
     return curve.EvalPoint(VyrCrvParam(VyrFindNearest(curve, point, GetSearchLimits(side)), &curve));
   };
-  point = project(sides_[0]);
+  // The new curve of each half may only reach to the other one.
+  for (const Side& side : sides_) point = project(side);
   for (const Side& side : sides_) {
     VyrTopHealVertex* const other = VyrCastToHealVertex(side.edge->GetOtherVertex(healVertex_));
     VyrMathPoint endBefore, end;
     if (!other) return false;
     other->GetAveragePoint(endBefore);
-    if (other->GetLoopCornerBarycenter(end) && (endBefore - before) * (end - point) < 0) return false;
+    const VyrMathVector way = endBefore - before;
+    if (other->GetLoopCornerBarycenter(end) && way * (end - point) <= run_.resolution * way.Norm()) return false;
   }
-  return point.DistanceTo(project(sides_[1])) <= std::max(100 * run_.resolution, GetVertexGap());
+  return point.DistanceTo(project(sides_[0])) <= std::max(100 * run_.resolution, GetVertexGap());
 }
 
 bool VyrTopHealLoopCorner::FindPointToProject(VyrMathPoint& point) {
