@@ -168,7 +168,8 @@ TEST_F(Tearing, SeparatesFacesThatPassAVertexTwice) {
     const VyrListPtrVyrEdge hole = EdgesAt(sheet, {{4, 1.5, 0}, {5, 3, 0}, {6, 1.5, 0}});
     VyrTopTearEdges op(factory_, &data_, sheet, &hole);
     EXPECT_EQ(op.Run(), 0);
-    EXPECT_EQ(op.GetWarning() != nullptr, isHeld);
+    const std::unique_ptr<VyrError> warning(op.GetWarning());
+    EXPECT_EQ(warning != nullptr, isHeld);
     EXPECT_EQ(FindFaults(sheet), "");
     EXPECT_EQ(sheet->GetNbCells(0), 9 + (isHeld ? 2 : 3));
   }
