@@ -9,6 +9,7 @@
 #include "PBELightLocalUtilities.h"
 #include "SaveForDebug.h"
 #include "VyrBody.h"
+#include "VyrBoxTree.h"
 #include "VyrCellsOf.h"
 #include "VyrClosedTrim.h"
 #include "VyrCutErrors.h"
@@ -29,6 +30,7 @@
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrLyingLinks.h"
+#include "VyrMathBox.h"
 #include "VyrOperatorRecord.h"
 #include "VyrRemoveLocated.h"
 #include "VyrScratch.h"
@@ -152,14 +154,27 @@ VyrBody* TakeWires(VyrGeoFactory* factory, const VyrBody* wires) {
   return taken;
 }
 
-// 1 where the wire runs along another one, -1 where it runs against it, 0 where they are apart or cross.
-int FindWayAlong(const VyrDomain& wire, const VyrDomain& other, double tolerance) {
+struct DrawnWire {
+  explicit DrawnWire(const VyrDomain& drawn) : wire(drawn) {
+    std::vector<VyrMathBox> boxes(wire.GetNbCells());
+    for (std::size_t i = 0; i < boxes.size(); ++i) wire.GetCell(static_cast<int>(i) + 1)->GetBoundingBox(boxes[i]);
+    edges = VyrBoxTree(boxes);
+  }
+
+  const VyrDomain& wire;
+  VyrBoxTree edges;
+};
+
+// 1 where the wire runs along a drawn one, -1 where it runs against it, 0 where they are apart or cross.
+int FindWayAlong(const VyrDomain& wire, const DrawnWire& drawn, double tolerance) {
   constexpr double kAlong = 0.9;  // cosine
   for (int i = 1; i <= wire.GetNbCells(); ++i) {
-    for (int k = 1; k <= other.GetNbCells(); ++k) {
+    VyrMathBox box;
+    wire.GetCell(i)->GetBoundingBox(box);
+    for (const int k : drawn.edges.Find(box, tolerance)) {
       short senses[2];
       const VyrEdge* const edges[2] = {static_cast<const VyrEdge*>(wire.GetCell(i, &senses[0])),
-                                       static_cast<const VyrEdge*>(other.GetCell(k, &senses[1]))};
+                                       static_cast<const VyrEdge*>(drawn.wire.GetCell(k + 1, &senses[1]))};
       // Either may be longer.
       for (const int shorter : {0, 1}) {
         const VyrEdge &edge = *edges[shorter], &beside = *edges[1 - shorter];
@@ -184,14 +199,17 @@ int FindWayAlong(const VyrDomain& wire, const VyrDomain& other, double tolerance
 // along them takes their place.
 VyrBody* TakeSectionAlong(VyrGeoFactory* factory, const VyrBody* wires, VyrBody* first, VyrBody* second,
                           double tolerance) {
+  std::vector<DrawnWire> drawn;
+  for (const VyrDomain* const wire : VyrDomainsOf(wires)) {
+    if (wire->GetDimension() == 1) drawn.emplace_back(*wire);
+  }
   VyrScratch<VyrBody> section(
       factory, VyrTopBooleanOperator(factory).IntersectShells(first, second, nullptr, nullptr, 1, nullptr));
   for (int i = section.Get() ? section.Get()->GetNbDomains() : 0; i > 0; --i) {
     VyrDomain* const domain = section.Get()->GetDomain(i);
     int way = 0;
-    for (const VyrDomain* const wire : VyrDomainsOf(wires)) {
-      const bool areWires = domain->GetDimension() == 1 && wire->GetDimension() == 1;
-      if (way == 0 && areWires) way = FindWayAlong(*domain, *wire, tolerance);
+    for (std::size_t k = 0; way == 0 && domain->GetDimension() == 1 && k < drawn.size(); ++k) {
+      way = FindWayAlong(*domain, drawn[k], tolerance);
     }
     if (way < 0) domain->Reverse();
     if (way == 0) section.Get()->RemoveDomain(domain, 1);

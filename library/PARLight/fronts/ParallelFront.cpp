@@ -358,8 +358,8 @@ void MergeTips(FrontWires::Chain& chain, const ShellFront& front, double room) {
 bool TakeFront(VyrParallelRun& run, const ShellFront& front, std::vector<FrontWires::Chain> chains,
                const Test& isNearer, const Test& areSound = {}) {
   if (run.options.simplifiesPolylines && MakesSharpCorners(*run.extrapolationTool)) {
-    for (FrontWires::Chain& chain : chains)
-      MergeTips(chain, front, std::max(run.resolution, GetWidestGap(run.support)));
+    const double room = std::max(run.resolution, GetWidestGap(run.support));
+    for (FrontWires::Chain& chain : chains) MergeTips(chain, front, room);
   }
   return TakeChains(
       run, front.GetRays(), chains,

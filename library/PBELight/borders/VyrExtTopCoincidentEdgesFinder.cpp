@@ -1,5 +1,6 @@
 #include "VyrExtTopCoincidentEdgesFinder.h"
 
+#include "VyrAtLeastResolution.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -30,9 +31,8 @@ VyrExtTopCoincidentEdgesFinder::~VyrExtTopCoincidentEdgesFinder() {
   for (VyrBody* const body : cutBodies_) GetFactory()->Remove(body);
 }
 
-// As joins take it.
 void VyrExtTopCoincidentEdgesFinder::SetTolerance(double tolerance) {
-  tolerance_ = std::max(tolerance, GetFactory()->GetResolution());
+  tolerance_ = VyrAtLeastResolution(*GetFactory(), tolerance);
 }
 
 // ---- Run
