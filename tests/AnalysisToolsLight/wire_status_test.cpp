@@ -1,3 +1,5 @@
+#include "InnerNames.h"
+
 #include "CellsTest.h"
 #include "CleanCurveEdgeMap.h"
 #include "TestBodies.h"

@@ -1,3 +1,5 @@
+#include "InnerNames.h"
+
 #include <sstream>
 
 #include "CellsTest.h"

@@ -1,3 +1,5 @@
+#include "InnerNames.h"
+
 #include <gtest/gtest.h>
 
 #include "VyrDistanceBarElements.h"

@@ -1,3 +1,5 @@
+#include "InnerNames.h"
+
 #include <algorithm>
 #include <cmath>
 #include <sstream>

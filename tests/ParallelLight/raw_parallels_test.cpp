@@ -1,3 +1,5 @@
+#include "InnerNames.h"
+
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "CleanCurveEdgeMap.h"

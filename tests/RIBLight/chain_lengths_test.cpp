@@ -1,3 +1,5 @@
+#include "InnerNames.h"
+
 // Places and lengths along a chain of edges.
 #include "CellsTest.h"
 #include "RibWireUtilities.h"

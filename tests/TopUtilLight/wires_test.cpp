@@ -1,3 +1,5 @@
+#include "InnerNames.h"
+
 // Wires that touch only geometrically, and what their healing makes of them.
 #include "BodiesFromCells.h"
 #include "CellsTest.h"
