@@ -1,4 +1,7 @@
 // Record, replay and dumps of the lay-down.
+
+#include <sstream>
+
 #include "VyrBody.h"
 #include "VyrEntryPoint.h"
 #include "VyrGeoFactory.h"

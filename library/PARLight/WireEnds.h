@@ -1,5 +1,6 @@
 #pragma once
 #include "VyrDomain.h"
+#include "VyrMathPoint.h"
 #include "VyrMathVector.h"
 #include "VyrVertex.h"
 

@@ -1,5 +1,7 @@
 #include "VyrRemoveFacesInShell.h"
 
+#include <map>
+
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellGroups.h"

@@ -1,5 +1,7 @@
 #include "VyrSolidSphereImpl.h"
 
+#include <map>
+
 #include "VyrBody.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"

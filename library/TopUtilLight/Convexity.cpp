@@ -1,5 +1,6 @@
 #include "Convexity.h"
 
+#include <functional>
 #include <memory>
 
 #include "EvalAndDebug.h"

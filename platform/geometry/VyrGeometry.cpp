@@ -1,6 +1,7 @@
 #include "VyrGeometry.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "VyrErrors.h"
 #include "VyrFewList.h"

@@ -1,5 +1,6 @@
 #include "VyrMathNxNMatrix.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {

@@ -1,6 +1,8 @@
 #include "VyrCldPolygon.h"
 
 #include <cstdlib>
+#include <map>
+#include <set>
 
 #include "VyrBody.h"
 #include "VyrFace.h"

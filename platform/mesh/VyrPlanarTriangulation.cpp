@@ -1,5 +1,6 @@
 #include "VyrPlanarTriangulation.h"
 
+#include <cmath>
 #include <deque>
 
 namespace {

@@ -1,6 +1,7 @@
 #include "VyrKroOutput.h"
 
 #include <fstream>
+#include <iostream>
 
 #include "VyrDevelopmentStage.h"
 #include "VyrMathDirection.h"

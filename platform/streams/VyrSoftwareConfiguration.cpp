@@ -1,6 +1,11 @@
 #include "VyrSoftwareConfiguration.h"
 
+#include <algorithm>
+#include <cstring>
+#include <map>
 #include <mutex>
+#include <set>
+#include <string>
 
 #include "VyrEnvironment.h"
 #include "VyrIsAtLevel.h"

@@ -1,5 +1,6 @@
 #include "VyrEntryPoint.h"
 
+#include <map>
 #include <mutex>
 
 namespace {

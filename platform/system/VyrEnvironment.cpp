@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <iostream>
+#include <sstream>
 
 #include "VyrKroActivateDebug.h"
 #include "VyrTrace.h"

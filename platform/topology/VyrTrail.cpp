@@ -1,5 +1,7 @@
 #include "VyrTrail.h"
 
+#include <unordered_map>
+
 bool VyrIsTrail(const std::vector<VyrTrailStep>& steps) {
   for (std::size_t i = 1; i < steps.size(); ++i) {
     if (steps[i].from != steps[i - 1].to) return false;

@@ -1,5 +1,7 @@
 #include "VyrEquations.h"
 
+#include <cmath>
+
 namespace {
 
 constexpr int kMostUnknowns = VyrEquations::kMost;

@@ -1,3 +1,5 @@
+#include <functional>
+
 #include "VyrBody.h"
 #include "VyrDomain.h"
 #include "VyrDomainCuts.h"
