@@ -521,6 +521,15 @@ TEST_F(Disconnections, CleanThinFaces) {
   }
 }
 
+// Also one that is hardly wider than the resolution and ends on the free border of a sheet.
+TEST_F(Disconnections, CleanTheThinnestFace) {
+  VyrBody* const sheet = Keep(MakeSquare(*factory_));
+  VyrBody* const wire = Keep(Wire({{0, 0.0012, 0}, {10, 0.0012, 0}})(*factory_));
+  const Front op = Make(sheet, wire);
+  op->SetResultCleaning(1, 0.01);
+  EXPECT_EQ(Run(*op, {sheet, wire})->GetNbCells(2), 1);
+}
+
 // Beside round edges, too: above a cut round a cylinder, wherever that starts, and about a hole, in one edge or two.
 TEST_F(Disconnections, CleanThinRings) {
   VyrBody* const can = Keep(MakeFreeShells(MakeCylinder(*factory_, kAxis, 4, 6)));

@@ -217,6 +217,19 @@ std::optional<VyrFaceArrangement::Region> FindCommonRegion(const VyrListPtrVyrFa
   return std::nullopt;
 }
 
+// A short edge is as near to another one where it only goes on from its end.
+bool LiesBeside(const VyrEdge& edge, const VyrEdge& other, double reach) {
+  if (!VyrRunsAlong(edge, other, reach)) return false;
+  VyrMathPoint places[2];
+  for (const int i : {0, 1}) {
+    VyrCrvParam at;
+    at.SetParam(i == 0 ? 0.25 : 0.75, edge.GetLimits());
+    places[i] = edge.GetCurve()->EvalPoint(at);
+  }
+  const double advance = VyrGetFootOn(other, places[0]).DistanceTo(VyrGetFootOn(other, places[1]));
+  return advance > places[0].DistanceTo(places[1]) / 2;
+}
+
 // In the shells of the faces.
 void ReplaceFaces(const VyrListPtrVyrFace& faces, VyrFace* joined, const VyrTopology* within) {
   VyrListPtrVyrDomain shells;
@@ -327,7 +340,7 @@ void VyrFaceJoiner::ForbidAcrossSlits(const VyrHashTable<VyrCell>& edges) {
   const VyrBoxTree tree(boxes);
   for (const auto& [i, j] : tree.FindPairs(tree, resolution)) {
     if (j <= i) continue;
-    if (!VyrRunsAlong(*free[i], *free[j], resolution) && !VyrRunsAlong(*free[j], *free[i], resolution)) continue;
+    if (!LiesBeside(*free[i], *free[j], resolution) && !LiesBeside(*free[j], *free[i], resolution)) continue;
     VyrListPtrVyrCell faces;
     free[i]->GetBoundedCells(within_, faces);
     free[j]->GetBoundedCells(within_, faces);
