@@ -224,6 +224,19 @@ TEST_F(JoinMerges, EdgesBetweenMatchingVerticesJoinBeyondTheTolerance) {
   EXPECT_EQ(Count(joined), (Counts{1, 2, 7, 6}));
 }
 
+// One long side against two short ones.
+TEST_F(JoinMerges, EdgesAreCutBetweenMatchingVertices) {
+  VyrBody* const left = MakeFlatSheet(0, 0);
+  VyrBody* const low = Keep(MakeSheet(*factory_, {10.05, 0, 0}, {5, 0, 0}, {0, 4, 0}));
+  VyrBody* const high = Keep(MakeSheet(*factory_, {10.05, 4, 0}, {5, 0, 0}, {0, 6, 0}));
+  const VyrBody* const joined = Join({left, low, high}, 0.01, [&](VyrHybAssemble& join) {
+    join.SetMatchingCells({CellAt<VyrVertex>(left, {10, 0, 0}), CellAt<VyrVertex>(low, {10.05, 0, 0})});
+    join.SetMatchingCells({CellAt<VyrVertex>(left, {10, 10, 0}), CellAt<VyrVertex>(high, {10.05, 10, 0})});
+  });
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Count(joined), (Counts{1, 3, 10, 8}));
+}
+
 // Beyond the resolution a third sheet joins an edge only where that is asked for.
 TEST_F(JoinMerges, AThirdSheetWithAGapNeedsLeave) {
   const VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {-10, 0, 0}, {0, 10, 0})),
