@@ -26,6 +26,7 @@ public:
   void SetVolumeCreationMode(unsigned char on);
 
   // ---- Options that are refused after the run
+  // The same as SetSimplifyMode: what the join leaves as it was stays so in any mode.
   virtual void SetSimplifyModeForNoChange(int mode);
   virtual int GetSimplifyModeForNoChange();
 

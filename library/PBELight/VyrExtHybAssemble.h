@@ -69,7 +69,7 @@ public:
   // ---- Options of all joins
   void SetSimplifyMode(int on);
   int GetSimplifyMode() const { return options_.simplifyMode; }
-  // 2 keeps the simplification for bodies that the join leaves as they were.
+  // 2 simplifies older models also where the join has rebuilt no face.
   void SetSimplifyModeForNoChange(int mode);
   int GetSimplifyModeForNoChange() const { return options_.simplifyModeForNoChange ? 2 : options_.simplifyMode; }
   void SetKeepSmallEdges(int on);

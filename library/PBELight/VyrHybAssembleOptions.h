@@ -13,7 +13,7 @@ struct VyrHybAssembleOptions {
   bool firstPassMode = true;
   bool quickMode = false;
   bool simplifyMode = false;
-  bool simplifyModeForNoChange = false;  // simplifies bodies that the join leaves as they were, too
+  bool simplifyModeForNoChange = false;  // in older models also where the join has rebuilt no face
   int keepSmallEdges = 0;
   bool angleMode = false;
   double angleValue = 180;  // degrees
