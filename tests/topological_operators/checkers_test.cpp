@@ -236,6 +236,7 @@ TEST_F(Checkers, SkinsLieInEachOtherAsMatterCan) {
     std::vector<Skin> skins;
     const char* fault;
   } rows[] = {{"a solid in a hollow", {{0, 90, false}, {0, 50, true}, {0, 10, false}}, ""},
+              {"a hollow in a core", {{0, 90, false}, {0, 50, true}, {0, 50, false}, {0, 10, true}}, ""},
               {"hollows side by side", {{0, 90, false}, {-20, 10, true}, {20, 10, true}}, ""},
               {"a hollow outside", {{0, 10, false}, {50, 10, true}}, "hollow outside its solid"},
               {"a hollow around its solid", {{0, 10, false}, {0, 50, true}}, "hollow outside its solid"},
@@ -244,9 +245,13 @@ TEST_F(Checkers, SkinsLieInEachOtherAsMatterCan) {
   for (const auto& row : rows) {
     VyrBody* const body = Keep(factory_->CreateBody());
     VyrVolume* volume = nullptr;
+    VyrBody* box = nullptr;
+    double size = 0;
     for (const Skin& skin : row.skins) {
       const double low = -skin.size / 2;
-      VyrBody* const box = Keep(MakeBox(*factory_, {skin.at + low, low, low}, skin.size, skin.size, skin.size));
+      const bool fillsHollow = !skin.isHollow && skin.size == size;  // and shares its faces
+      if (!fillsHollow) box = Keep(MakeBox(*factory_, {skin.at + low, low, low}, skin.size, skin.size, skin.size));
+      size = skin.size;
       if (!skin.isHollow) {
         VyrLump* const lump = body->CreateLump();
         volume = body->CreateVolume();

@@ -60,9 +60,10 @@ std::vector<std::pair<VyrShell*, VyrShell*>> VyrFindMisplacedSkins(VyrBody& body
   }
   for (const Skin& skin : skins) {
     if (!skin.isKnown) continue;
-    // Right around it is the one that lies in most others itself.
-    const auto nearest =
-        std::ranges::max_element(skin.around, {}, [&skins](int other) { return skins[other].around.size(); });
+    // Right around it is the one that lies in most others itself. A solid may fill a hollow.
+    const auto nearest = std::ranges::max_element(skin.around, {}, [&skins](int other) {
+      return std::pair(skins[other].around.size(), !IsHollow(*skins[other].shell));
+    });
     VyrShell* const holder = nearest == skin.around.end() ? nullptr : skins[*nearest].shell;
     const bool isSound =
         IsHollow(*skin.shell)
