@@ -1,5 +1,6 @@
 #include "CuttingWires.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "CutsOverGaps.h"
@@ -30,6 +31,7 @@
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrLyingLinks.h"
+#include "VyrLyingOn.h"
 #include "VyrMathBox.h"
 #include "VyrOperatorRecord.h"
 #include "VyrRemoveLocated.h"
@@ -196,7 +198,7 @@ int FindWayAlong(const VyrDomain& wire, const DrawnWire& drawn, double tolerance
 }
 
 // Drawn wires lie on neither shell, and sections of polyhedral ones do not know it: what both shells have in common
-// along them takes their place.
+// along them takes their place. Null where there is nothing.
 VyrBody* TakeSectionAlong(VyrGeoFactory* factory, const VyrBody* wires, VyrBody* first, VyrBody* second,
                           double tolerance) {
   std::vector<DrawnWire> drawn;
@@ -214,11 +216,16 @@ VyrBody* TakeSectionAlong(VyrGeoFactory* factory, const VyrBody* wires, VyrBody*
     if (way < 0) domain->Reverse();
     if (way == 0) section.Get()->RemoveDomain(domain, 1);
   }
-  if (!section.Get() || !section.Get()->GetNbDomains()) {
-    throw VyrUnexpectedHybInput("the shells do not cut each other along the given wire");
-  }
+  if (!section.Get() || !section.Get()->GetNbDomains()) return nullptr;
   VyrTopCutting::DesactivateCutting(section.Get());
   return section.Keep();
+}
+
+double GetLength(const VyrBody* wires) {
+  double length = 0;
+  if (!wires) return length;
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wires)) length += edge->GetLength();
+  return length;
 }
 
 }  // namespace
@@ -271,8 +278,9 @@ VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTop
                                                   std::unique_ptr<VyrTopOpInError>& warnings,
                                                   int booleanOperationWillFollow) try {
   if (VyrIsMissing({factory, topData, body1, body2})) return nullptr;
-  const bool liesOnBoth = !cuttingBody || (VyrTopCutting::IsCuttingOrLyingOn(cuttingBody, body1) &&
-                                           VyrTopCutting::IsCuttingOrLyingOn(cuttingBody, body2));
+  const int liesOnBoth = !cuttingBody ? VyrLiesWholly
+                                      : std::min(VyrTopCutting::IsCuttingOrLyingOn(cuttingBody, body1),
+                                                 VyrTopCutting::IsCuttingOrLyingOn(cuttingBody, body2));
   ActivateBodies(topData, body1, body2);
   if (VyrGetHybridDimension(body1) != 2 || VyrGetHybridDimension(body2) != 2) {
     throw VyrUnexpectedHybInput("both bodies must be shells; give the shell of a volume");
@@ -281,8 +289,15 @@ VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTop
   VyrScratch<VyrBody> wire(factory, cuttingBody ? TakeWires(factory, cuttingBody)
                                                 : Intersect(factory, &silent, body1, body2, booleanOperationWillFollow,
                                                             warnings, attempt_.room));
-  if (wire.Get() && wire.Get()->GetNbDomains() && !liesOnBoth) {
-    wire.Replace(TakeSectionAlong(factory, cuttingBody, body1, body2, GetTolerance()));
+  if (wire.Get() && wire.Get()->GetNbDomains() && liesOnBoth != VyrLiesWholly) {
+    VyrScratch<VyrBody> section(factory, TakeSectionAlong(factory, cuttingBody, body1, body2, GetTolerance()));
+    // A longer one was carried on by the host, over one of the shells.
+    const bool isCarriedOn =
+        liesOnBoth == VyrLiesPartly && GetLength(wire.Get()) > GetLength(section.Get()) + GetTolerance();
+    if (!isCarriedOn && !section.Get()) {
+      throw VyrUnexpectedHybInput("the shells do not cut each other along the given wire");
+    }
+    if (!isCarriedOn) wire.Replace(section.Keep());
   }
   DropPoints(wire);
   if (!wire.Get()) {

@@ -13,10 +13,12 @@
 #include "VyrCreatePolyBody.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
+#include "VyrExtrapolOpWireOnShell.h"
 #include "VyrHybIntersect.h"
 #include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
 #include "VyrKroDiagnosis.h"
+#include "VyrMathLine.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
@@ -605,6 +607,37 @@ TEST_F(Trims, GoByTheSidesOfADrawnWire) {
       EXPECT_NEAR(MeasureArea(Run(*op, {level, wall, wire})), area, 1e-6);
     }
   }
+}
+
+// Where their faces end in different places, only some pieces of a polyhedral section know both bodies.
+TEST_F(Trims, GoByTheSidesOfAPolyhedralSection) {
+  VyrBody* const level = Keep(MakeStrip(*factory_, {{0, 0, 0}, {3, 0, 0}, {6, 0, 0}, {10, 0, 0}}));
+  VyrBody* const wall = Keep(MakeMoved(Keep(MakeStrip(*factory_, {{0, 0, 0}, {5, 0, 0}, {10, 0, 0}})),
+                                       VyrMathTransformation(kPi / 2, VyrMathLine({0, 3.5, 0.5}, kX))));
+  for (VyrBody* const body : {level, wall}) body->MarkPolyhedral();
+  const std::unique_ptr<VyrHybIntersect> intersect(VyrCreateTopIntersect(factory_, NewData(), level, wall));
+  intersect->Run();
+  VyrBody* const wire = Keep(intersect->GetResult());
+  for (const auto& [selection, area] :
+       {std::pair(POSITIVE_POSITIVE_SIDE, 40 + 50), {POSITIVE_NEGATIVE_SIDE, 40 + 30}}) {
+    const Front op(VyrCreateTopTrimShellWithWirePositionning(factory_, NewData(), level, wall, wire, selection));
+    EXPECT_NEAR(MeasureArea(Run(*op, {level, wall, wire})), area, 1e-6);
+  }
+}
+
+// The wall ends before the border of the level. On the wall, only a part of the wire lies.
+TEST_F(Trims, TakeAWireThatTheHostHasCarriedOn) {
+  VyrBody* const level = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const wall = Keep(MakeSheet(*factory_, {4, 2, -3}, {0, 6, 0}, {0, 0, 10}));
+  const std::unique_ptr<VyrHybIntersect> intersect(VyrCreateTopIntersect(factory_, NewData(), level, wall));
+  intersect->Run();
+  VyrBody* const section = Keep(intersect->GetResult());
+  const std::unique_ptr<VyrExtrapolOpWireOnShell> extrapolation(
+      VyrCreateExtrapolOpWireOnShell(factory_, NewData(), section, level));
+  extrapolation->Run();
+  VyrBody* const wire = Keep(extrapolation->GetResult());
+  const Front op(VyrCreateTopTrim(factory_, NewData(), level, -1, wall, -1, wire));
+  EXPECT_NEAR(MeasureArea(Run(*op, {level, wall, wire})), 60 + 42, 1e-6);
 }
 
 // A sphere without borders beside the cut stays the very face, also in the answers after the run.
