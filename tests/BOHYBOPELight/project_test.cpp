@@ -508,6 +508,7 @@ TEST_F(Projections, ObeyTheirOptions) {
       {"none", {}, 44, 4},
       {"distance", [](VyrHybProject& op) { op.SetMaxDistanceValue(8.5); }, 22, 2},
       {"distance exactly reached", [](VyrHybProject& op) { op.SetMaxDistanceValue(5); }, 11, 1},
+      {"a longer one exactly reached", [](VyrHybProject& op) { op.SetMaxDistanceValue(10); }, 33, 3},
       {"support", [&](VyrHybProject& op) { op.SetDomainSupport(support->GetDomain(2)); }, 11, 1},
       {"faces", [&](VyrHybProject& op) { op.SetCoveredFaces(lower); }, 11, 1},
       {"nearest", [](VyrHybProject& op) { ExtensionOf(op).SetSmartContext(1); }, 11, 4},

@@ -259,7 +259,9 @@ void VyrCurveProjector::FindMissed() {
 // Looks along the direction, or along the normal of the patch, which turns a little. What lies within the margin
 // of the limits counts for nothing.
 bool VyrCurveProjector::MayHaveImage(const VyrPiece& part, const VyrPiece& patch, double margin) const {
-  if (bound_ < VyrMathInfinite && VyrAreApart(part, patch, bound_ * (1 - VyrMathh2))) return false;
+  // What lies exactly at a bound is to stay, however far that is.
+  const double inner = bound_ - std::min(bound_ * VyrMathh2, resolution_ / 200);
+  if (bound_ < VyrMathInfinite && VyrAreApart(part, patch, inner)) return false;
   if (!part.smooth || !patch.smooth) return true;
   VyrMathPoint centre = patch.middle.point;
   VyrMathVector sides[3] = {{}, {}, part.middle.d[0] * (part.range.Size(0) / 2)};
