@@ -152,8 +152,10 @@ int VyrWireAnalysis::CheckJunction(const End& before, const End& after, int posi
   // A break that opens no gap beside the wire.
   double squareSine = 0;
   const double offset = GetOffset(law_, position, after.at);
-  const double gap = common && support_ ? VyrGetGapUnder(common, support_) : 0;
-  const double slack = std::max(wire_->GetTolerance().GetResolution(), gap);
+  const double resolution = wire_->GetTolerance().GetResolution();
+  double gap = common && support_ ? VyrGetGapUnder(common, support_) : 0;
+  if (gap < resolution / 100) gap = 0;  // rounding opens no joint
+  const double slack = std::max(resolution, gap);
   const TurnInGap turn = gap > 0 ? GetTurnInGap(before, after) : TurnInGap();
   // Panels that were joined with a gap lean, too: what opens no wider than the gap is no corner.
   constexpr double kMostLean = 0.05;

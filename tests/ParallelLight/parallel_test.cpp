@@ -4,13 +4,17 @@
 #include "ParallelTest.h"
 #include "PatchBody.h"
 #include "Replays.h"
+#include "SplitFactories.h"
 #include "StoppedRuns.h"
 #include "VyrCircle.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrDistanceTool.h"
+#include "VyrHybSplit.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrLine.h"
+#include "VyrMathTransformation.h"
 #include "VyrPlane.h"
+#include "VyrPrismBasic.h"
 #include "VyrRemoveLocated.h"
 #include "VyrShell.h"
 #include "VyrSphere.h"
@@ -408,6 +412,27 @@ TEST_F(Parallel, PastAHoleBesideACorner) {
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), 2);
     EXPECT_NEAR(MeasureLength(result), 15, 1e-4);
+  }
+}
+
+// Walls that stand aslant meet as nearly as rounding lets them. Their corners are corners all the same.
+TEST_F(Parallel, OfARimThroughTheMiddleOfAHole) {
+  for (int i = 0; i < 30; ++i) {
+    const VyrMathTransformation turn(i, VyrMathLine(VyrMathPoint(), VyrMathVector(1, 2, 3)));
+    const auto place = [&](double x, double y, double z) { return turn * VyrMathPoint(x, y, z); };
+    VyrBody* const rim =
+        Keep(MakePolyline(*factory_, {place(0, 0, 0), place(40, 0, 0), place(40, 30, 0), place(0, 30, 0)}, true));
+    VyrPrismBasic sweep(factory_, &data_, rim, turn * VyrMathVector(0, 0, 1), 0, 20);
+    sweep.SetSurfacicResult(0);
+    sweep.Run();
+    const VyrMathAxis across(place(20, -5, 10), turn * VyrMathVector(1, 0, 0), turn * VyrMathVector(0, 0, -1));
+    VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, across, 3, 10)));
+    const std::unique_ptr<VyrHybSplit> drill(VyrCreateTopSplitShell(factory_, &data_, Keep(sweep.GetResult()), pin,
+                                                                    NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    drill->Run();
+    const VyrBody* const line = Offset(rim, Keep(drill->GetResult()), 10, 1);
+    ASSERT_TRUE(line) << i;
+    EXPECT_NEAR(MeasureLength(line), 134, 1e-3) << i;
   }
 }
 
