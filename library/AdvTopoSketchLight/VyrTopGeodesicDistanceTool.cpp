@@ -18,6 +18,7 @@
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrSearchPointOnFaces.h"
+#include "VyrShellGaps.h"
 #include "VyrSketchGeodesic.h"
 #include "VyrTopGeodesicPtPt.h"
 #include "VyrVertex.h"
@@ -67,7 +68,7 @@ struct PlaceOnShell {
     constexpr double kAside = 1e-3;
     VyrTopData silent(configuration);
     VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(shell);
-    for (bool isHeld = false; !isHeld;) {
+    while (!isHeld) {
       VyrSurParam place;
       VyrCrvParam onEdge;
       VyrEdge* border = nullptr;
@@ -84,10 +85,27 @@ struct PlaceOnShell {
   }
 
   VyrFace* face = nullptr;
+  bool isHeld = false;  // the tangent lies in the face
   VyrSurParam at;
   short orientation = 1;
   VyrEdge* edge = nullptr;  // on a border
 };
+
+// The direction beyond a fold with a gap, as it goes on from this face once both are laid out flat.
+VyrMathVector TurnIntoFace(const VyrMathVector& direction, const VyrFace& face, const VyrMathVector& normal,
+                           VyrVertex& beyond, VyrBody* shell) {
+  for (const VyrEdge* const edge : VyrFindGapsUnder(&beyond, shell)) {
+    VyrCrvParam place;
+    VyrMathVector fold;
+    if (edge->GetSideInFace(&face) == 0 || !beyond.GetParamOnEdge(edge, place) || !edge->GetTangent(place, fold)) {
+      continue;
+    }
+    const VyrMathVector across = normal ^ fold;
+    const double along = direction * fold, rest = std::sqrt(std::max(direction.SquareNorm() - along * along, 0.));
+    return fold * along + across * (direction * across < 0 ? -rest : rest);
+  }
+  return direction;
+}
 
 }  // namespace
 
@@ -174,9 +192,13 @@ void VyrTopGeodesicDistanceTool::ComputeParallelImageFromTangent(VyrGeoFactory* 
   VyrMathVector normal;
   if (std::abs(distance) < resolution || !start.face || !start.face->EvalNormal(start.at, normal)) return;
   const int side = start.orientation * GetSide() * (distance < 0 ? -1 : 1);
-  const TracedLine line(factory, configuration, shellBody, start.face, start.at, (normal ^ tangent) * side,
+  const VyrMathVector along =
+      start.isHeld ? tangent : TurnIntoFace(tangent, *start.face, normal, *wireVertex, shellBody);
+  const TracedLine line(factory, configuration, shellBody, start.face, start.at, (normal ^ along) * side,
                         std::abs(distance));
-  if (!line.GetEnd() || line.GetLength() < std::abs(distance) - resolution) return;
+  // The way over a gap belongs to it.
+  const double least = std::abs(distance) - resolution - VyrGetGapUnder(wireVertex, shellBody);
+  if (!line.GetEnd() || line.GetLength() < least) return;
   VyrTopData silent(configuration);
   image = MakeBodyAt(factory, line.GetEnd()->GetMathPoint(), &silent);
 }

@@ -70,6 +70,33 @@ TEST_F(GeodesicParallel, StaysWholeOverGapsThatItsLinesCrossAtAFlatAngle) {
   }
 }
 
+// Where both sheets end apart the guide turns on one side of the fold, or between them, on no face.
+TEST_F(GeodesicParallel, GoesRoundCornersInAGap) {
+  VyrBody* const folded = Join({Keep(MakeSheet(*factory_, {-40, -40, 0}, {40, 0, 0}, {0, 80, 0})),
+                                Keep(MakeSheet(*factory_, {0.01, -40, 0}, {36.84244, 0, 15.57673}, {0, 80, 0}))},
+                               0.1);
+  VyrBody* const line = ProjectDown(Keep(MakePolyline(*factory_, {{-10, -30, 30}, {10, 30, 30}})), folded);
+  for (const double distance : {3, 8}) {
+    const VyrBody* const result = Offset(line, folded, distance, 1, VyrExtrapolCorner);
+    ASSERT_TRUE(result) << distance;
+    EXPECT_EQ(result->GetNbDomains(), 1) << distance;
+  }
+
+  VyrBody* const flat = Join({Keep(MakeSheet(*factory_, {-145, -200.00125, 0.01818}, {290, 0, 0}, {0, 200, 0})),
+                              Keep(MakeSheet(*factory_, {-145, 0.01312, 0.01928}, {290, 0, 0}, {0, 200, 0}))},
+                             0.1);
+  VyrBody* const pipe = Keep(MakeSurfaceBody(
+      *factory_, factory_->CreateCylinder(VyrMathAxis(VyrMathPoint(3, 68.44932, 0)), 70, 0, Vyr2PI, -10, 10)));
+  const std::unique_ptr<VyrHybSplit> cut(
+      VyrCreateTopSplitShell(factory_, &data_, flat, pipe, POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  cut->Run();
+  VyrBody* const panel = Keep(cut->GetResult());
+  VyrBody* const border = GetBorder(panel);
+  const VyrBody* const ring = Offset(border, panel, 18.76716, 1, VyrExtrapolCorner);
+  ASSERT_TRUE(ring);
+  EXPECT_NEAR(MeasureLength(ring), MeasureLength(border) + (Vyr2PI - 8) * 18.76716, 0.05);
+}
+
 // The straightest way over a fold turns nowhere, also where the fold has a gap: its parallels are as long as it is.
 TEST_F(GeodesicParallel, RunsOnOverAFoldWithAGap) {
   const double gap = 0.02;

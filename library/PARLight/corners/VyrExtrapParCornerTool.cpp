@@ -398,6 +398,11 @@ VyrBody* VyrExtrapParCornerTool::MakeLimit(const GuideEnd& end, VyrLaw** mapping
                                           end.vertex, tangent);
   VyrScratch<VyrBody> limit(GetFactory(), VyrAs<VyrBody>(image));
   const VyrVertex* const vertex = GetJunctionVertex(limit.Get(), 0);
+  // A way that leaves the gap at a flat angle may end there.
+  if (!vertex && !GetDistanceTool()->MeasuresInSpace() &&
+      VyrGetGapUnder(end.vertex, GetSupport()) > GetFactory()->GetResolution()) {
+    return MakeVertexBody(GetFactory(), pieceEnd);
+  }
   // In a gap of the support it may lie on the other side.
   const VyrMathPoint corner = GetJunctionVertex(centre, 0)->GetMathPoint();
   const double reach = std::max(gap, corner.DistanceTo(end.place) + GetFactory()->GetResolution()) +
@@ -642,7 +647,8 @@ VyrBody* VyrExtrapParCornerTool::FindCentre(const VyrMathPoint& place, double ga
   if (!nearest) return gap > factory->GetResolution() ? point.Keep() : nullptr;
   VyrScratch<VyrBody> centre(factory, factory->CreateBody());
   centre.Get()->AddDomain(nearest, 3);
-  if (gap <= factory->GetResolution()) return centre.Keep();
+  // Ways along the shell begin on a face.
+  if (gap <= factory->GetResolution() || !GetDistanceTool()->MeasuresInSpace()) return centre.Keep();
   // In a gap it may lie above the face beside, or between two faces.
   VyrVertex* const foot = GetJunctionVertex(centre.Get(), 0);
   VyrMathVector normal = EvalShellNormal(factory, &silent, GetSupport(), foot);
