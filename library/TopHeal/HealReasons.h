@@ -5,7 +5,11 @@
 inline constexpr const char* kSmoothNeighbour =
     "a changed face runs smoothly into its neighbour: move both together, or give the edge between them a curve";
 inline constexpr const char* kWideGap =
-    "surfaces that meet in a vertex of a changed face lie too far apart there: heal the body first";
+    "surfaces that meet in a vertex of a changed face lie too far apart there: heal the body first; where it keeps a "
+    "step in a smooth sheet, take the face out and join a new one in its place";
+inline constexpr const char* kPlaceOffFace =
+    "the new place of a vertex lies beside one of its faces: give it a target on all of them; where joined faces keep "
+    "a step there, take the changed ones out and join new ones in their place";
 inline constexpr const char* kOneSurface =
     "neighbours get new surfaces of one shape: give both of them the same surface";
 inline constexpr const char* kNoLimits =

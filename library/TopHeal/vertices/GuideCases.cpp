@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "GuideCases.h"
+#include "HealReasons.h"
 #include "VyrExtandSurLimits.h"
 #include "VyrInclusionPtSur.h"
 #include "VyrIsMissing.h"
@@ -138,10 +139,12 @@ bool GuideCases::PlaceOn(VyrTopHealFace* face, const VyrMathPoint& point, double
   VyrSurLimits limits = surface->GetLimits();
   std::unique_ptr<VyrInclusionPtSur> places = FindOn(point, surface, limits, tolerance);
   if (places->GetNumberOfPoints() == 0) {
-    if (!vertex_.IsAtLevel(VyrKroVersionLevel_FlexBRep_R25SP1) || face->IsCanonical()) vertex_.ThrowBadTopology();
+    if (!vertex_.IsAtLevel(VyrKroVersionLevel_FlexBRep_R25SP1) || face->IsCanonical()) {
+      vertex_.ThrowBadTopology(kPlaceOffFace);
+    }
     const VyrSurLimits before = limits;
     VyrExtandSurLimits(vertex_.GetSoftwareConfiguration(), before, before, 1.0, limits, surface, 0, 1);
-    if (before.IsContaining(limits, run_.resolution)) vertex_.ThrowBadTopology();
+    if (before.IsContaining(limits, run_.resolution)) vertex_.ThrowBadTopology(kPlaceOffFace);
     places = FindOn(point, surface, limits, tolerance);
   }
   const int count = places->GetNumberOfPoints();
