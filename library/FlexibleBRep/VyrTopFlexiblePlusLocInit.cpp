@@ -17,7 +17,9 @@
 namespace {
 void CheckMovedCells(const VyrFlexiblePass& pass) {
   const bool nothingMoves = pass.faceSets.empty() && pass.edgeSets.empty() && pass.vertexTransfos.empty();
-  if (nothingMoves && pass.newPoints.empty() && pass.options.levelCRT < 0) ThrowInvalidInput("nothing moves");
+  if (nothingMoves && pass.newPoints.empty() && pass.options.levelCRT < 0) {
+    ThrowInvalidInput("nothing moves: new surfaces alone need SetCRTLevel(100)");
+  }
   if (!pass.newPoints.empty() && pass.given.tangentEdges.Size()) {
     ThrowInvalidInput("new points of vertices and tangent edges exclude each other");
   }
