@@ -18,6 +18,9 @@ inline constexpr const char* kPartOfOneSurface =
     "faces that share a surface keep the edges between them only as halves of a whole turn: give the edge a curve";
 inline constexpr const char* kRoundPoles =
     "a face would reach round both poles of its surface: part it between them first";
+inline constexpr const char* kPassedVertex =
+    "an edge would end beyond a vertex that only splits it: go a shorter way, or take the vertex out by "
+    "VyrCreateTopXSimplif first";
 inline constexpr const char* kSeam =
     "a changed face reaches a seam or slit, an edge that ends where it starts, or a place where the body touches "
     "itself: part that face there first, as into halves";

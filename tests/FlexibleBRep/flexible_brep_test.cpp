@@ -154,11 +154,14 @@ TEST_F(FlexibleBRepTest, RaisesALidWhoseRimIsSplit) {
     EXPECT_NEAR(MeasureVolume(raised), 6400, 1e-6);
     EXPECT_EQ(raised->GetNbCells(0), simplifies ? 8 : 10);
   }
-  // Not past the new end of the edge.
-  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
-  flexible->SetNewSurface(CellAt<VyrFace>(solid, {5, 10, 30}), Keep(MakePlane({0, 0, 32}, {1, 0, 0}, {0, 1, 0})));
-  flexible->SetNewSurface(CellAt<VyrFace>(solid, {10, 10, 15}), Keep(MakePlane({4, 0, 0}, {0, 1, 0}, {0, 0, 1})));
-  EXPECT_THROW(flexible->Run(), VyrError);
+  // Not past the new end of the edge, nor does it stay behind where only the wall beside it moves.
+  for (const bool raises : {true, false}) {
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+    VyrFace* const lid = CellAt<VyrFace>(solid, {5, 10, 30});
+    if (raises) flexible->SetNewSurface(lid, Keep(MakePlane({0, 0, 32}, {1, 0, 0}, {0, 1, 0})));
+    flexible->SetNewSurface(CellAt<VyrFace>(solid, {10, 10, 15}), Keep(MakePlane({4, 0, 0}, {0, 1, 0}, {0, 0, 1})));
+    EXPECT_THROW(flexible->Run(), VyrError) << raises;
+  }
 }
 
 // The edges beside it end on its new curve, before or far behind their former ends.

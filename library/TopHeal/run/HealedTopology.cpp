@@ -2,6 +2,7 @@
 
 #include "HealReasons.h"
 #include "HealedTopology.h"
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
 #include "VyrEdgeCurve.h"
@@ -288,12 +289,40 @@ void HealedTopology::ChooseSidesOfNewSurfaces() {
   });
 }
 
+namespace {
+// From one end towards the other, whichever way the edge is said to run.
+VyrMathVector GetWayFrom(const VyrVertex* end, const VyrEdge* edge) {
+  const VyrEdgeCurve* const curve = edge->GetCurve();
+  if (!curve) return {};
+  VyrCrvParam from, to;
+  edge->GetEndParams(from, to);
+  if (edge->GetStartVertex() != end) std::swap(from, to);
+  VyrMathVector way = curve->EvalFirstDerivative(from);
+  way.Normalize();
+  return from < to ? way : -way;
+}
+
+// One half of an edge that a vertex only splits runs back along the other half once its end has passed that vertex.
+bool FoldsBack(const VyrEdge* edge, const VyrBody* body) {
+  constexpr double kLeastCosine = 1 - 1e-6;
+  for (const VyrVertex* const end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+    VyrListPtrVyrCell around;
+    end->GetBoundedCells(body, around);
+    if (around.Size() != 2) continue;
+    const auto *const first = VyrAs<VyrEdge>(around[1]), *const second = VyrAs<VyrEdge>(around[2]);
+    if (first && second && GetWayFrom(end, first) * GetWayFrom(end, second) > kLeastCosine) return true;
+  }
+  return false;
+}
+}  // namespace
+
 void HealedTopology::TurnOverFacesOfInvertedEdges() {
   const bool acceptsHoles = GetLevel_HandleSockets() != 0;
   VyrListPtrVyrFace handled;
   for (int i = 1; i <= container_->GetNbFreeEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetFreeEdge(i);
     if ((edge->IsHealed() && !edge->IsExcluded()) || !edge->InvertOriIfNecessary()) continue;
+    if (FoldsBack(edge->GetResultEdge(), container_->GetResultBody())) ThrowBadTopology(kPassedVertex);
     for (int side = 1; side <= edge->GetNbFaces(); ++side) {
       VyrTopHealFace* const healed = edge->GetFaceAt(side);
       VyrFace* const face = healed->GetNewFace();
