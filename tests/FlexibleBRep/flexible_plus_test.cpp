@@ -386,6 +386,19 @@ TEST_F(FlexiblePlusTest, SplitsSetThatFallsApart) {
   EXPECT_TRUE(CellAt<VyrEdge>(result, {12, 4, 0}));
 }
 
+// Its slanting neighbours go farther than it does.
+TEST_F(FlexiblePlusTest, MovesABorderFarOutBetweenSlants) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  PatchBody parts(*factory_);
+  parts.AddFace(plane, {parts.MakePolygon(plane, {{0, -100}, {10, -90}, {10, 90}, {0, 100}})});
+  VyrBody* const sheet = MakeFrozen(parts.MakeShell());
+  VyrListPtrVyrEdge border{CellAt<VyrEdge>(sheet, {10, 0, 0})};
+  const auto flexible = MakeOperator(sheet);
+  flexible->SetEdgesTransfo(border, Shift({40, 0, 0}));
+  ASSERT_EQ(flexible->Run(), 0);
+  EXPECT_NEAR(MeasureArea(Keep(flexible->GetResult())), 7500, 1e-3);
+}
+
 // In a free wire given ends and moved edges take their neighbours along.
 TEST_F(FlexiblePlusTest, MovesCellsOfWires) {
   const VyrMathPoint corners[] = {{0, 0, 0}, {10, 0, 0}, {10, 8, 0}, {4, 12, 0}};

@@ -141,8 +141,13 @@ double VyrTopHealEdge::GetExtrapolationLength(VyrTopOpVertex* vertex, double rea
       if (place || !curve || edge == this) continue;
       const VyrCrvLimits limits = (told.laydownCurve ? told.laydownLimits : told.limits).value_or(curve->GetLimits());
       const auto getDistance = [&](const VyrCrvParam& at) { return present.DistanceTo(curve->EvalPoint(at)); };
-      if (getDistance(VyrCrvParam(VyrFindNearest(*curve, present, limits), curve)) <= length) continue;
-      length = 1.1 * std::min(getDistance(limits.GetLow()), getDistance(limits.GetHigh()));
+      const VyrMathPoint foot = curve->EvalPoint(VyrCrvParam(VyrFindNearest(*curve, present, limits), curve));
+      // At a slant this edge goes farther until it is there.
+      constexpr double kLeastCosine = 0.1;
+      const double distance = present.DistanceTo(foot), ahead = (foot - present) * GetTangentAtVertex(vertex);
+      const double way = ahead > 0 ? distance * distance / std::max(ahead, kLeastCosine * distance) : distance;
+      if (way <= length) continue;
+      length = 1.1 * std::max(way, std::min(getDistance(limits.GetLow()), getDistance(limits.GetHigh())));
     }
     return length;
   }
