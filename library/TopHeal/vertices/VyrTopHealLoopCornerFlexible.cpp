@@ -62,10 +62,13 @@ void VyrTopHealLoopCorner::SnapParamToGivenEnd(Side& side) {
 }
 
 // The ends of a closed p-curve are one place in space, on both sides of a seam: the corner takes the side of the other
-// edge.
+// edge, unless the end was given.
 void VyrTopHealLoopCorner::SnapParamsToSameSide() {
   for (int i : {0, 1}) {
     Side& side = sides_[i];
+    VyrPointOnEdgeCurve* given = nullptr;
+    if (side.edge->HasResCurve()) side.edge->GetInputPoecAtVertex(healVertex_, given);
+    if (given) continue;
     int end = 0;
     if (!side.pcurve->IsClosed() || !VyrTopHealDistanceToCurveLimits(side.param, side.pcurve, run_.resolution, end)) {
       continue;
