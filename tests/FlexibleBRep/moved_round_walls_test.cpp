@@ -374,26 +374,31 @@ TEST_F(FlexiblePlusTest, MovesARoundWallAlongItsNeighbours) {
   EXPECT_NEAR(MeasureVolume(result), area * height, 1e-3);
 }
 
-// Its rim lies on one half of the ball, and one of its arcs begins where the circle closes.
-TEST_F(FlexiblePlusTest, MovesABallUnderAPinWhoseRimIsSplit) {
+// The rim lies on one half of the ball, or the seam of the ball crosses it: where the pin has its own, or between.
+TEST_F(FlexiblePlusTest, MovesABallUnderAPin) {
+  const VyrMathAxis upright, turned({0, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, 0, 1});
   const VyrMathAxis lying({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0});
-  VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, lying, 5)));
-  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 3, 20)));
-  const std::unique_ptr<VyrHybTrim> join(
-      VyrCreateTopTrimShell(factory_, &data_, ball, pin, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
-  join->SetFreezeMode(0);
-  join->Run();
-  VyrBody* const knob = Keep(join->GetResult());
-  for (const double side : {-1.5, 1.5}) DivideEdge(knob, CellAt<VyrEdge>(knob, {0, side, 4}), 1);
-  VyrListPtrVyrFace halves;
-  for (VyrFace* const face : CellsOf<VyrFace>(knob)) {
-    if (VyrAs<VyrSphere>(face->GetSurface())) halves.Append(face);
+  for (const auto& [ballAxis, pinAxis] : {std::pair(lying, upright), {upright, upright}, {upright, turned}}) {
+    VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, ballAxis, 5)));
+    VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, pinAxis, 3, 20)));
+    for (const bool isSplit : {false, true}) {
+      const std::unique_ptr<VyrHybTrim> join(
+          VyrCreateTopTrimShell(factory_, &data_, ball, pin, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+      join->SetFreezeMode(0);
+      join->Run();
+      VyrBody* const knob = Keep(join->GetResult());
+      if (isSplit) DivideEdge(knob, CellAt<VyrEdge>(knob, {0, 1.5, 4}), 1);
+      VyrListPtrVyrFace halves;
+      for (VyrFace* const face : CellsOf<VyrFace>(knob)) {
+        if (VyrAs<VyrSphere>(face->GetSurface())) halves.Append(face);
+      }
+      knob->Completed(1);
+      const auto flexible = MakeOperator(knob);
+      flexible->SetFacesTransfo(halves, Shift({0, 0, 1}));
+      ASSERT_EQ(flexible->Run(), 0);
+      EXPECT_NEAR(MeasureVolume(Keep(flexible->GetResult())), MeasureVolume(knob) - 9 * VyrPI, 1e-3);
+    }
   }
-  knob->Completed(1);
-  const auto flexible = MakeOperator(knob);
-  flexible->SetFacesTransfo(halves, Shift({0, 0, 1}));
-  ASSERT_EQ(flexible->Run(), 0);
-  EXPECT_NEAR(MeasureVolume(Keep(flexible->GetResult())), MeasureVolume(knob) - 9 * VyrPI, 1e-3);
 }
 
 // Beyond the wall on its right the arc would run back to it, with the matter on its other side.

@@ -439,13 +439,25 @@ bool VyrTopHealLoopCorner::RunXPCrvPCrv() {
   });
 }
 
+// Of an edge that was given its curve and its ends.
+bool VyrTopHealLoopCorner::FindGivenEnd(VyrMathPoint& point) {
+  for (const Side& side : sides_) {
+    VyrPointOnEdgeCurve* given = nullptr;
+    if (side.edge->HasResCurve()) side.edge->GetInputPoecAtVertex(healVertex_, given);
+    if (!given) continue;
+    point = given->GetMathPoint();
+    return true;
+  }
+  return false;
+}
+
 bool VyrTopHealLoopCorner::FindReferencePoint(VyrMathPoint& point) {
   if (healVertex_->HasTargetPoint()) {
     healVertex_->GetTargetPoint(point);
     return true;
   }
   if (pendingCase_ == kSharpCase) {
-    if (!healVertex_->GetLoopCornerBarycenter(point)) ThrowBadTopology();
+    if (!healVertex_->GetLoopCornerBarycenter(point) && !FindGivenEnd(point)) ThrowBadTopology();
     pendingCase_ = 0;
     return true;
   }
@@ -531,7 +543,8 @@ bool VyrTopHealLoopCorner::FindPointToProject(VyrMathPoint& point) {
       healVertex_->GetBorderPoint(point);
       return true;
     }
-    if (pendingCase_ == kTangentCase && healVertex_->GetLoopCornerBarycenter(point)) return true;
+    if (pendingCase_ == kTangentCase && (healVertex_->GetLoopCornerBarycenter(point) || FindGivenEnd(point)))
+      return true;
     if (IsAtGivenGeometry()) {
       const bool isLaidDown = sides_[0].edge->HasLaydownCurve() && sides_[1].edge->HasLaydownCurve();
       const bool isTooEarly = !isLaidDown && pendingCase_ != kTangentCase;
