@@ -66,10 +66,15 @@ TEST_F(Parallel, OfSmoothWires) {
 }
 
 // Both faces beside the edge tell of the same line: the second one led back to its start. The last arc goes on over a
-// corner of the rim, behind which nothing leads on.
+// corner of the rim, behind which nothing leads on, and the line on the plate leaves the face for the rim at its inner
+// corner.
 TEST_F(Parallel, RunsRightAlongAnEdge) {
   VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, -20}, 40, 40, 20)));
   VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({0, 0, -20}), 20, 20)));
+  PatchBody patches(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  patches.AddFace(plane, {patches.MakePolygon(plane, {{0, 0}, {40, 0}, {40, 20}, {20, 20}, {20, 40}, {0, 40}})});
+  VyrBody* const plate = Keep(patches.MakeShell());
   for (const double distance : {2.0, 5.0, 7.3, 12.5}) {
     SCOPED_TRACE(distance);
     const struct {
@@ -78,7 +83,8 @@ TEST_F(Parallel, RunsRightAlongAnEdge) {
     } cases[] = {{MakePolyline(*factory_, {{distance, 2, 0}, {distance, 35, 0}}), box, 33},
                  {MakePolyline(*factory_, {{distance, 0, -10}, {distance, 0, 0}, {distance, 35, 0}}), box, 45},
                  {MakeArcs(*factory_, VyrMathAxis(VyrMathO), 20 - distance, 0, Vyr2PI), pin, 20 * Vyr2PI},
-                 {MakeArcs(*factory_, VyrMathAxis(VyrMathO), 20 - distance, 2.7, 7.9, 3), pin, 20 * 5.2}};
+                 {MakeArcs(*factory_, VyrMathAxis(VyrMathO), 20 - distance, 2.7, 7.9, 3), pin, 20 * 5.2},
+                 {MakePolyline(*factory_, {{2, 20 - distance, 0}, {35, 20 - distance, 0}}), plate, 33}};
     for (const auto& [wire, shell, length] : cases) {
       VyrBody* const result = Offset(Keep(wire), shell, distance, shell == box ? -1 : 1);
       ASSERT_TRUE(result);

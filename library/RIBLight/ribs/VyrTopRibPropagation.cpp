@@ -105,35 +105,41 @@ bool IsReversed(VyrTopRibNuplet& previous, VyrTopRibNuplet& first, int direction
   return nbReversed > nbForward;
 }
 
-// Pieces within the gap of a border count as lying on it, but their tracks may still run through the faces.
-bool RunsInside(VyrTopRibNuplet& nuplet) {
+// As a topological operator tells positions on a face.
+constexpr int kPlaceInside = -1, kPlaceOnBorder = 0;
+
+// Whether the middles of all tracks on faces lie there: inside, or not farther out than a place on the border.
+bool LiesOnFaces(VyrTopRibNuplet& nuplet, int position) {
   VyrTopologicalOperator& op = nuplet.GetMacroTool()->GetTopologicalOperator();
   const double resolution = nuplet.GetFactory()->GetResolution();
   for (int s = 1; s <= nuplet.GetDimension(); ++s) {
     auto* const face = VyrAs<VyrFace>(nuplet.GetSupp(s)->GetSuppCell());
     const auto* const track = VyrAs<VyrEdge>(nuplet.GetTrack(s));
+    if (!face && position == kPlaceOnBorder) continue;
     if (!face || !track) return false;
     VyrCrvParam middle;
     VyrSurParam at;
     middle.SetParam(0.5, track->GetLimits());
     if (!face->GetSurface()->GetParam(track->GetCurve()->EvalPoint(middle), at) ||
-        op.CalculatePosition(face, at, nullptr, nullptr, &resolution) != -1) {
+        op.CalculatePosition(face, at, nullptr, nullptr, &resolution) > position) {
       return false;
     }
   }
   return true;
 }
 
-// Nothing leads on from the pieces up to the index: the rib ends with the last one that runs inside, 0 for none. A rib
-// that runs right along a border ends with its solution.
+// Nothing leads on from the pieces up to the index: the rib ends with the last one that runs inside, or goes on its own
+// way right along a border; 0 for none. Pieces within the gap of a border count as lying on it, but their tracks may
+// still run through the faces. A rib that runs right along a border ends with its solution.
 int IncludeInnerPieces(VyrTopRib& rib, int direction, int index) {
   int last = index;
   const int end = rib.GetEndNupletIndex(direction);
   const VyrTopRibNuplet& own = *rib.GetNuplet(end);
-  const bool isAlongBorder = own.GetSolType(0, nullptr) & VyrTopRibSupport::kConfused &&
-                             VyrIsAtLevel(rib.GetSoftwareConfiguration(), VyrNewestKroLevel);
+  const bool isNewest = VyrIsAtLevel(rib.GetSoftwareConfiguration(), VyrNewestKroLevel);
+  const bool isAlongBorder = own.GetSolType(0, nullptr) & VyrTopRibSupport::kConfused;
   const auto belongs = [&](VyrTopRibNuplet& piece) {
-    return (isAlongBorder && piece.ReadGeoNuplet() == own.ReadGeoNuplet()) || RunsInside(piece);
+    const bool goesOn = isNewest && piece.ReadGeoNuplet() == own.ReadGeoNuplet();
+    return (goesOn && (isAlongBorder || LiesOnFaces(piece, kPlaceOnBorder))) || LiesOnFaces(piece, kPlaceInside);
   };
   while (last * direction > end * direction && !belongs(*rib.GetNuplet(last))) last -= direction;
   if (last * direction <= end * direction) return 0;
