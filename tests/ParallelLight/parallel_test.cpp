@@ -93,6 +93,17 @@ TEST_F(Parallel, RunsRightAlongAnEdge) {
   }
 }
 
+// The wall is farther away than the distance, but only by rounding: a search along it went on for a minute, and failed.
+TEST_F(Parallel, EndsShortOfARimByRounding) {
+  VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({0, 0, -1000}), 1000, 1000)));
+  VyrBody* const arc = Keep(MakeArcs(*factory_, VyrMathAxis(VyrMathO), 700, 3.7, 6.7));
+  for (const double rest : {1e-10, 1e-7}) {
+    VyrBody* const result = Offset(arc, pin, 300 - rest, 1);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureLength(result), 3000, 1e-3);
+  }
+}
+
 // At a flat angle, where both faces have to tell the same place.
 TEST_F(Parallel, CrossesAnEdgeBesideWhichItRuns) {
   PatchBody patches(*factory_);

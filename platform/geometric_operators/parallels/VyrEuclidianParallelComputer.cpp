@@ -307,9 +307,21 @@ private:
     return Refine(between) && between.point.DistanceTo(end.point) < resolution_;
   }
 
+  // The surface does not come as near to the guide as the distance, but within what solutions may be off, as a wall
+  // does beside its own rim. No way leads on there: rounding would tell another one at each place.
+  bool OnlyComesNear(const VyrTraceNode& near) const {
+    VyrGeoJet onGuide, onSurface;
+    guide_->Eval(near.x, 0, onGuide);
+    surface_->Eval(near.x + 1, 1, onSurface);
+    const VyrMathVector normal = onSurface.d[0] ^ onSurface.d[1];
+    const double height = std::abs((onSurface.point - onGuide.point) * normal) / normal.Norm();
+    constexpr double kRounding = 1e-8;  // of the resolution
+    return height > std::abs(tool_.GetDistanceAt(near.x[0])) + kRounding * resolution_;
+  }
+
   // False when there is no branch, or only a point.
   bool Trace(VyrTraceNode near) {
-    if (!Refine(near) || !tracer_.SetTangent(near)) return false;
+    if (!Refine(near) || OnlyComesNear(near) || !tracer_.SetTangent(near)) return false;
     if (IsKnown(near)) return true;
     std::vector<VyrTraceNode> nodes;
     tracer_.TraceBothWays(near, nodes);
