@@ -300,16 +300,18 @@ TEST_F(Projections, HaveTheLengthsOfClosedForms) {
   }
 }
 
-// Square to a sheet or a wall, wherever these lie: rounding turns such a line a little.
+// Square to a sheet or a wall, wherever these lie: rounding turns such a line a little, and it may lean by less than
+// the resolution.
 TEST_F(Projections, ShrinkToAPointWhereverTheyAre) {
-  VyrBody* const line = Keep(MakePolyline(*factory_, {{1, 1, 5}, {1, 1, 9}}));
+  VyrBody* const lines[] = {Keep(MakePolyline(*factory_, {{1, 1, 5}, {1, 1, 9}})),
+                            Keep(MakePolyline(*factory_, {{1, 1, 5}, {1.0005, 1, 9}}))};
   const std::pair<VyrBody*, int> supports[] = {{Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 8, 0})), 1},
                                                {Keep(MakeCylinder(*factory_, AxisAt({0, 1, -10}, kY, kZ), 9, 30)), 2}};
   for (int i = 0; i < 60; ++i) {
     const VyrMathTransformation turn(0.37 * i, VyrMathLine({3, 2, 1}, VyrMathVector(1, -2, 0.5)));
     const VyrMathTransformation motion(turn.GetMatrix(), VyrMathVector(30, -20, 10) * i);
     for (const auto& [support, places] : supports) {
-      const VyrBody* const image = Project(Keep(MakeMoved(line, motion)), Keep(MakeMoved(support, motion)));
+      const VyrBody* const image = Project(Keep(MakeMoved(lines[i % 2], motion)), Keep(MakeMoved(support, motion)));
       ASSERT_TRUE(image) << i;
       EXPECT_EQ(image->GetNbDomains(), places) << i;
       EXPECT_EQ(image->GetNbCells(1), 0) << i;

@@ -444,8 +444,8 @@ bool VyrCurveProjector::IsKnown(const VyrTraceNode& foot) const {
 void VyrCurveProjector::Trace(const VyrTraceNode& foot) {
   VyrTraceNode start = foot;
   const bool moves = tracer_->SetTangent(start);
-  // Far from the origin rounding moves an image that stands still.
-  const bool hardlyMoves = !moves || std::abs(start.dx[0]) * resolution_ / 10 > curve_->GetRange().Size(0);
+  // An image shorter than the resolution is a point. Far from the origin rounding moves one that stands still.
+  const bool hardlyMoves = !moves || std::abs(start.dx[0]) * resolution_ > curve_->GetRange().Size(0);
   if (hardlyMoves && IsImageOfWholeCurve(foot)) {
     points_.push_back({foot, true});
   } else if (moves) {
