@@ -139,7 +139,6 @@ protected:
 
 private:
   VyrListPtrVyrPoint points_;
-  VyrGeoFactory* factory_;
   double tolerance_;
   int key_ = 0;
   std::unique_ptr<VyrHybPart> root_;

@@ -28,7 +28,8 @@ private:
 };
 
 // Plain pair of borrowed nodes.
-struct VyrPolyAABBTreeNodePair {
+class VyrPolyAABBTreeNodePair {
+public:
   VyrPolyAABBTreeNodePair(VyrPolyAABBTreeNode* a, VyrPolyAABBTreeNode* b) : first(a), second(b) {}
   VyrPolyAABBTreeNode *first, *second;
 };

@@ -2,7 +2,8 @@
 #include "VyrMathBox.h"
 
 // Box in single precision, rounded outwards. A minimum above its maximum means empty.
-struct VyrPolyBoxf {
+class VyrPolyBoxf {
+public:
   VyrPolyBoxf() = default;
   VyrPolyBoxf(const VyrMathBox& box);
   operator VyrMathBox() const;

@@ -245,7 +245,7 @@ void VyrHybPart::SeekRealNeighbours(const VyrPoint& point, VyrListPtrVyrPoint& p
 // ---- Searches
 
 VyrHybNeighbour::VyrHybNeighbour(VyrGeoFactory* factory, double tolerance)
-    : factory_(factory), tolerance_(tolerance < 0 ? factory->GetResolution() : tolerance) {}
+    : tolerance_(tolerance < 0 ? factory->GetResolution() : tolerance) {}
 
 VyrHybNeighbour::~VyrHybNeighbour() = default;
 

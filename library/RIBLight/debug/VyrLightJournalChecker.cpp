@@ -144,7 +144,7 @@ private:
 
 VyrLightJournalChecker::VyrLightJournalChecker(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                                UsageType usage)
-    : configuration_(configuration), usage_(usage), factory_(factory) {
+    : usage_(usage), factory_(factory) {
   VyrIsMissing({factory, configuration});
 }
 

@@ -401,7 +401,7 @@ void EdgeIntersection::ExtrapolateSurfacesForSharp() {
     for (int k = count - 2; k < count; ++k) {
       const VyrPCurve* const pcurve = edge_.curvesToRelease_[k]->GetPCurve(surface);
       if (VyrIsMissing({pcurve})) continue;
-      for (const VyrCrvParam& end : {pcurve->GetLimits().GetLow(), pcurve->GetLimits().GetHigh()}) {
+      for (const VyrCrvParam end : {pcurve->GetLimits().GetLow(), pcurve->GetLimits().GetHigh()}) {
         const VyrSurParam at = pcurve->EvalSurParam(end);
         if (!limits.IsContaining(at, -run_.resolution)) atBorder.Append(at);
       }

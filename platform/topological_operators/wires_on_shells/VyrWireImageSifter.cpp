@@ -141,7 +141,7 @@ void VyrWireImageSifter::DropWaysAcrossGaps() {
 
 void VyrWireImageSifter::DropStumps() {
   const double reach = GetWidestReach();
-  const auto getChord = [this](const Piece& piece) { return piece.GetPoint(0).DistanceTo(piece.GetPoint(1)); };
+  const auto getChord = [](const Piece& piece) { return piece.GetPoint(0).DistanceTo(piece.GetPoint(1)); };
   ByNode<std::vector<int>> meeting;
   for (int i = 0; i < static_cast<int>(pieces_.size()); ++i) {
     for (const int node : pieces_[i].nodes) meeting[node].push_back(i);

@@ -57,10 +57,12 @@ bool VyrFlatNodes::Find(const Operand& first, const Operand& second) {
   CrossEdges(edges);
   for (const int k : {0, 1}) MeetCornersAndFaces(k, edgesAndFaces[k]);
   for (const int k : {0, 1}) CrossFaces(k, edgesAndFaces[k]);
-  do {
+  for (bool hasMet = true; hasMet;) {
     while (UniteNear()) {
     }
-  } while (MeetNearEdges(0) | MeetNearEdges(1));
+    hasMet = MeetNearEdges(0);
+    if (MeetNearEdges(1)) hasMet = true;
+  }
   return true;
 }
 
