@@ -49,6 +49,9 @@ public:
   // Whether another shell, beside which packs lie, has no free border. All packs ask this of the same few shells, so it
   // is looked up once while nothing changes.
   bool IsClosed(const VyrShell& beside);
+  // Barriers of a closed wire where something cuts it that cuts it nowhere else. They stand here for all pieces once
+  // one has found them.
+  std::optional<std::unordered_set<const VyrCell*>>& GetSingleCuts() { return singleCuts_; }
   const std::vector<Pack>& GetPacks() const { return packs_; }
   std::vector<Pack>& GetPacks() { return packs_; }
 
@@ -60,6 +63,7 @@ private:
   std::unordered_set<const VyrCell*> known_;
   std::unique_ptr<VyrCellGroups> groups_;
   std::vector<Pack> packs_;
+  std::optional<std::unordered_set<const VyrCell*>> singleCuts_;
   std::unordered_map<const VyrShell*, bool> areClosed_;
   unsigned long lookedAt_ = 0;
 };

@@ -6,10 +6,12 @@
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrCreateTopAssemble.h"
+#include "VyrErrors.h"
 #include "VyrHybAssemble.h"
 #include "VyrHybIntersect.h"
 #include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
+#include "VyrKroDiagnosis.h"
 #include "VyrTopLayDownWiresOnShell.h"
 
 // Wires cut by wires, shells and points, in space and on a shell.
@@ -198,7 +200,8 @@ TEST_F(WireSplits, GoRoundTheJointsOfTheirSupport) {
   }
 }
 
-// Whole, a ring would be on both sides of a wire that enters it, alone or beside another wire that is cut, too.
+// Whole, a ring would be on both sides of a wire that enters it, alone or beside another wire that is cut, too. On a
+// support that wire can go on.
 TEST_F(WireSplits, PartRingsOnTheirSupport) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-10, -10, 0}, {20, 0, 0}, {0, 20, 0}));
   VyrBody* const entering = LayOn(sheet, {{1, 0, 0}, {1, 8, 0}});
@@ -214,8 +217,52 @@ TEST_F(WireSplits, PartRingsOnTheirSupport) {
       op->SetExtrapolMode(1);
       EXPECT_NEAR(MeasureLength(Run(*op, {wires, entering, sheet})), length, 1e-6);
     }
-    const Front op(VyrCreateTopSplitOnSupport(factory_, NewData(), wires, 1, entering, sheet));
-    RunToError(*op, "TopOpInHybOpInvalidPropagate_ERR_6603");
+    for (const bool isOnSheet : {true, false}) {
+      const Front op(isOnSheet ? VyrCreateTopSplitOnSupport(factory_, NewData(), wires, 1, entering, sheet)
+                               : VyrCreateTopSplit(factory_, NewData(), wires, 1, entering, nullptr));
+      RunToError(*op, "TopOpInHybOpInvalidPropagate_ERR_6603");
+    }
+  }
+}
+
+// A wire that ends inside a ring parts nothing there: one that runs through tells the sides, wherever the ring begins.
+// Between two of these a piece stays on both sides, with a warning.
+TEST_F(WireSplits, PartRingsByWiresThatRunThrough) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-10, -10, 0}, {20, 0, 0}, {0, 20, 0}));
+  VyrBody* const through = Keep(MakePolyline(*factory_, {{1, -8, 0}, {1, 8, 0}}));
+  const auto lay = [&](VyrBody* wires) {
+    VyrTopLayDownWiresOnShell layDown(factory_, NewData(), nullptr, wires, sheet);
+    layDown.Run();
+    return Keep(layDown.GetResult());
+  };
+  const struct {
+    std::vector<VyrMathPoint> other;
+    double left, right;
+    bool isDoubtful;
+  } cases[] = {{{{8, 1, 0}, {2, 1, 0}}, 14, 10, false}, {{{-1, -8, 0}, {-1, 8, 0}}, 14, 14, true}};
+  for (const auto& it : cases) {
+    VyrBody* const both = Keep(factory_->CreateBody());
+    for (VyrBody* const line : {through, Keep(MakePolyline(*factory_, it.other))}) both->AddDomain(line->GetDomain(1));
+    std::vector<VyrMathPoint> corners{{3, -3, 0}, {3, 3, 0}, {-3, 3, 0}, {-3, -3, 0}};
+    for (int start = 0; start < 4; ++start, std::ranges::rotate(corners, corners.begin() + 1)) {
+      VyrBody* const ring = Keep(MakePolyline(*factory_, corners, true));
+      VyrBody *const laidRing = lay(ring), *const laidCut = lay(both);
+      for (const auto& [side, length] : {std::pair<short, double>(-1, it.left), {1, it.right}}) {
+        SCOPED_TRACE(testing::Message() << start << side << it.isDoubtful);
+        EXPECT_NEAR(MeasureLength(SplitWire(ring, both, side)), length, 1e-6);
+        const Front op(VyrCreateTopSplitOnSupport(factory_, NewData(), laidRing, side, laidCut, sheet));
+        op->SetWarningMode(VyrKroWarningOn);
+        EXPECT_NEAR(MeasureLength(Run(*op, {laidRing, laidCut, sheet})), length, 1e-6);
+        const std::unique_ptr<VyrTopOpInError> warning(op->GetWarning());
+        ASSERT_EQ(warning != nullptr, it.isDoubtful);
+        if (!warning) continue;
+        VyrListPtr<VyrKroDiagnosis> diagnoses;
+        warning->GetDiagnosisList(diagnoses, 1);
+        VyrListPtrVyrBody shown, others;
+        diagnoses[1]->GetLocation(shown, others);
+        EXPECT_NEAR(MeasureLength(Keep(shown[1])), 4, 1e-6);
+      }
+    }
   }
 }
 

@@ -2,9 +2,12 @@
 
 #include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrClosedTrim.h"
+#include "VyrCutErrors.h"
 #include "VyrDomain.h"
 #include "VyrDomainCuts.h"
+#include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
@@ -19,6 +22,7 @@
 #include "VyrTopBodyTools.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopJournalTools.h"
+#include "VyrWire.h"
 #include "VyrWithReason.h"
 
 VyrExtHybSplit::VyrExtHybSplit(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* bodyToSplit,
@@ -133,6 +137,12 @@ void VyrExtHybSplit::BuildResult(const Choice& choice) {
     }
   }
   BuildTargetDomains(kept);
+}
+
+void VyrExtHybSplit::RequireSide(const VyrWire* copy) const {
+  if (!copy->IsClosed() || !VyrDomainCuts::Get(copy) || !options_.refusesSingleVertex) return;
+  const auto hasSide = [&](VyrEdge* edge) { return FindCorrespondingSide(edge) != VyrSideUnknown; };
+  if (std::ranges::none_of(VyrCellsOf<VyrEdge>(copy), hasSide)) throw VyrInvalidPropagate(kVyrClosedWireCutOnce);
 }
 
 // ---- Half space

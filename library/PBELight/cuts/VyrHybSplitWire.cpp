@@ -140,6 +140,8 @@ void VyrHybSplitWire::SelectBySide(const VyrWire* wire, VyrWire* copy, Choice& c
     return;
   }
   SeparateDomainsWithSigns(copy, sideToKeep_, 1, reference, choice.cells, choice.senses);
+  // Points part a closed wire, but have no sides there.
+  if (splittingBody_->GetDimension() > 0) RequireSide(copy);
 }
 
 // ---- Polyhedral bodies

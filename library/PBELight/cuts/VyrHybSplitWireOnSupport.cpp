@@ -41,7 +41,7 @@ int VyrHybSplitWireOnSupport::RunOperator() {
     ReportCuttingVertices();
     CleanUp();
   };
-  return RunCut({.inputs = {bodyToSplit_}, .steps = steps, .warnsOfSides = false, .locatesErrors = false});
+  return RunCut({.inputs = {bodyToSplit_}, .steps = steps, .locatesErrors = false});
 }
 
 void VyrHybSplitWireOnSupport::FindCrossings() {
@@ -71,11 +71,7 @@ VyrHybSplitWireOnSupport::Choice VyrHybSplitWireOnSupport::Cut() try {
     VyrWire* const copy = MakeDisconnectionWithSigns(bodyToSplit_, wire, 1);
     PlaceAgainstAllBut(bodyToSplit_);
     SeparateDomainsWithSigns(copy, sideToKeep_, 1, reference, choice.cells, choice.senses);
-    // A ring that one vertex cuts stays whole, and has no side unless it only touches the cutting wire.
-    if (wire->IsClosed() && duplicatedCuttingBody_->GetDimension() == 0 &&
-        GetErrorForClosedWireWithSingleVertexMode() && FindCorrespondingSide(copy->GetCell(1)) == VyrSideUnknown) {
-      throw VyrInvalidPropagate(kVyrClosedWireCutOnce);
-    }
+    RequireSide(copy);
     PlaceAgainstAllBut(nullptr);
     GetTopoOperator()->CleanDisconnectInfo(copy);
     GetTopoOperator()->RecalculateTouched(wire);

@@ -61,12 +61,15 @@ bool VyrDomainCuts::IsReached(const VyrShell& shell) {
 }
 
 void VyrDomainCuts::AddBarrier(VyrCell* cell) {
-  if (known_.insert(cell).second) barriers_.Append(cell);
+  if (!known_.insert(cell).second) return;
+  barriers_.Append(cell);
+  singleCuts_.reset();
 }
 
 void VyrDomainCuts::RemoveBarrier(VyrCell* cell) {
   if (!known_.erase(cell)) return;
   barriers_.Remove(cell);
+  singleCuts_.reset();
   packs_.clear();
   groups_.reset();
 }

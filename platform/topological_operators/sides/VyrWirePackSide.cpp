@@ -2,6 +2,8 @@
 
 #include <numeric>
 #include <optional>
+#include <unordered_map>
+#include <unordered_set>
 
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
@@ -579,35 +581,95 @@ bool IsConfused(VyrCell* edge) {
   });
 }
 
-}  // namespace
-
-short VyrFindWirePackSide(const VyrWire* wire, int first, int last, const VyrCutOperands& operands) {
-  const VyrDomainCuts* const cuts = VyrDomainCuts::Get(wire);
-  if (!cuts) return VyrSideUnknown;
+int GetNumber(const VyrWire* wire, int edge) {
   const int count = wire->GetNbCells();
-  const auto getNumber = [&](int edge) { return (edge - 1 + count) % count + 1; };
-  if (IsConfused(wire->GetCell(getNumber(first)))) return 0;
-  short answer = VyrSideUnknown;
+  return (edge - 1 + count) % count + 1;
+}
+
+// What the cuts at the ends of a pack tell of its side.
+struct PackEnds {
+  VyrListPtrVyrVertex cuts;
+  short side = VyrSideUnknown;
   bool isSure = false, isUnanimous = true;
-  VyrListPtrVyrVertex ends;
+};
+
+PackEnds LookAtEnds(const VyrWire* wire, int first, int last, const VyrCutOperands& operands) {
+  PackEnds ends;
   for (const bool isStart : {true, false}) {
-    const int number = getNumber(isStart ? first : last);
+    const int number = GetNumber(wire, isStart ? first : last);
     short sense = 1;
     auto* const edge = static_cast<VyrEdge*>(wire->GetCell(number, &sense));
     VyrVertex* const vertex = wire->GetVertex(isStart ? number - 1 : number);
-    if (!cuts->IsBarrier(vertex)) continue;
-    ends.Append(vertex);
+    if (!VyrDomainCuts::Get(wire)->IsBarrier(vertex)) continue;
+    ends.cuts.Append(vertex);
     const Way way = MakeWay(vertex, edge, isStart ? sense : -sense);
     const std::optional<Leaving> leaving =
         way.curve ? FindSideAtVertex(operands, vertex, way, isStart, wire) : std::nullopt;
     if (!leaving) continue;
-    isUnanimous = isUnanimous && (answer == VyrSideUnknown || answer == leaving->side);
-    isSure = isSure || leaving->isSure;
-    answer = leaving->side;
+    ends.isUnanimous = ends.isUnanimous && (ends.side == VyrSideUnknown || ends.side == leaving->side);
+    ends.isSure = ends.isSure || leaving->isSure;
+    ends.side = leaving->side;
   }
-  if (isSure && isUnanimous) return answer;
+  return ends;
+}
+
+// The wire or shell that cuts another wire at a vertex, null for a point.
+const VyrDomain* FindCutter(const VyrCutOperands& operands, VyrVertex* vertex, const VyrWire* wire) {
+  VyrListPtrVyrCell ownEdges;
+  vertex->GetBoundedCells(wire, ownEdges);
+  const VyrLyingLinks* const links = vertex->HasLyingLinks() ? &vertex->GetLyingLinks() : nullptr;
+  for (int i = 1; const VyrLyingLink* const link = links ? links->GetLink(i) : nullptr; ++i) {
+    if (FindRole(operands, *link, wire, ownEdges) != Role::kCuts) continue;
+    const VyrCell* top = link->support;
+    for (VyrListPtrVyrCell bounded; operands.GetBoundedCells(top, bounded), bounded.Size(); bounded.RemoveAll()) {
+      top = bounded[1];
+    }
+    short sense = 1;
+    if (top->GetDimension() > 0) return operands.GetDomain(top, sense);
+  }
+  return nullptr;
+}
+
+const std::unordered_set<const VyrCell*>& FindSingleCuts(const VyrWire* wire, const VyrCutOperands& operands) {
+  VyrDomainCuts& cuts = *VyrDomainCuts::Get(wire);
+  if (cuts.GetSingleCuts()) return *cuts.GetSingleCuts();
+  std::unordered_map<const VyrDomain*, VyrListPtrVyrCell> placesOf;
+  for (VyrCell* const barrier : cuts.GetBarriers()) {
+    const VyrDomain* const cutter = FindCutter(operands, static_cast<VyrVertex*>(barrier), wire);
+    if (cutter) placesOf[cutter].Append(barrier);
+  }
+  auto& single = cuts.GetSingleCuts().emplace();
+  for (const auto& [cutter, places] : placesOf) {
+    if (places.Size() == 1) single.insert(places[1]);
+  }
+  return single;
+}
+
+// What cuts a closed wire only once ends inside it, and parts nothing there: the next cuts of others tell the side.
+short FindSideBeyondSingleCuts(const VyrWire* wire, int first, int last, const VyrCutOperands& operands) {
+  const auto& single = FindSingleCuts(wire, operands);
+  const int count = wire->GetNbCells(), length = last - first + 1;
+  const auto isPassed = [&](int edge) {
+    const VyrVertex* const start = wire->GetVertex(GetNumber(wire, edge) - 1);
+    return single.contains(start) || !VyrDomainCuts::Get(wire)->IsBarrier(start);
+  };
+  while (last - first + 1 < count && isPassed(first)) --first;
+  while (last - first + 1 < count && isPassed(last + 1)) ++last;
+  if (last - first + 1 == length) return VyrSideUnknown;
+  const PackEnds ends = LookAtEnds(wire, first, last, operands);
+  return ends.isUnanimous ? ends.side : VyrSideUnknown;
+}
+
+}  // namespace
+
+short VyrFindWirePackSide(const VyrWire* wire, int first, int last, const VyrCutOperands& operands) {
+  if (!VyrDomainCuts::Get(wire)) return VyrSideUnknown;
+  if (IsConfused(wire->GetCell(GetNumber(wire, first)))) return 0;
+  const PackEnds ends = LookAtEnds(wire, first, last, operands);
+  if (ends.isSure && ends.isUnanimous) return ends.side;
   VyrListPtrVyrCell edges;
-  for (int i = first; i <= last; ++i) edges.Append(wire->GetCell(getNumber(i)));
-  const short side = FindSideOfClosedShells(operands, wire, ends, edges);
-  return side != VyrSideUnknown || !isUnanimous ? side : answer;
+  for (int i = first; i <= last; ++i) edges.Append(wire->GetCell(GetNumber(wire, i)));
+  const short side = FindSideOfClosedShells(operands, wire, ends.cuts, edges);
+  if (side != VyrSideUnknown || ends.isUnanimous) return side != VyrSideUnknown ? side : ends.side;
+  return wire->IsClosed() ? FindSideBeyondSingleCuts(wire, first, last, operands) : VyrSideUnknown;
 }
