@@ -130,6 +130,25 @@ TEST_F(Parallel, OverFourSheetsWithGaps) {
   }
 }
 
+// The edges of the gap lie on the wider sheets. A line may run past them as near as if it lay on a sheet.
+TEST_F(Parallel, RunsAlongAGapPastItsCorner) {
+  constexpr double kGap = 0.01;
+  for (const double width : {5, 7}) {
+    const VyrMathVector right(12 - width, 0, 0), left(width, 0, 0), up(0, 6, 0);
+    const double x = width + kGap, y = 6 + kGap;
+    VyrBody* const shell =
+        Join({MakeSheet(*factory_, {0, 0, 0}, left, up), MakeSheet(*factory_, {0, y, 0}, left, up),
+              MakeSheet(*factory_, {x, 0, 0}, right, up), MakeSheet(*factory_, {x, y, 0}, right, up)});
+    for (const double aside : {0.0005, 0.005, 0.0095}) {
+      SCOPED_TRACE(testing::Message() << width << ", " << aside);
+      VyrBody* const result =
+          Offset(Keep(MakePolyline(*factory_, {{width - 2, 0, 0}, {width - 2, 12, 0}})), shell, -2 - aside, 1);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureLength(result), 12, 2 * kGap);
+    }
+  }
+}
+
 // There their vertices lie beside their edges. Lines led round such an end and back on the other side.
 TEST_F(Parallel, OfLinesThatEndInAGap) {
   constexpr double kGap = 0.025;

@@ -279,8 +279,12 @@ VyrCrvParam FindOnGuide(const Crossing& crossing, const VyrPointOnEdgeCurve& onR
   VyrPointOnEdgeCurve *low = nullptr, *high = nullptr;
   crossing.rolling->GetEndPoints(low, high);
   const double resolution = crossing.rolling->GetTolerance().GetResolution();
+  // The place may lie on one side of the gap, and the edge's ends on the other one.
+  const VyrEdgeCurve& curve = *crossing.rolling->GetCurve();
+  VyrCrvParam onCurve;
+  if (!onRolling.GetCrvParamOn(&curve, onCurve)) return at;
   const auto isHere = [&](const VyrPointOnEdgeCurve* end) {
-    return end->GetMathPoint().DistanceTo(onRolling.GetMathPoint()) < resolution;
+    return end->GetMathPoint().DistanceTo(curve.EvalPoint(onCurve)) < resolution;
   };
   if (!isHere(low) && !isHere(high)) return at;
   const VyrMathPoint place = crossing.guide->GetCurve()->EvalPoint(at);

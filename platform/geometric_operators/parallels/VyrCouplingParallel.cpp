@@ -173,7 +173,8 @@ bool VyrCouplingParallel::DecideGoodPOEC(VyrPointOnEdgeCurve* a, VyrPointOnEdgeC
   rolling_ = {a, b};
   chosen_ = nullptr;
   const VyrCrvParam start = GetOnRolling(FindPlace(sides_[0])), end = GetOnRolling(FindPlace(sides_[1]));
-  isInside_ = start.IsUnset() && end.IsUnset() && FindInside(places_);
+  // It may run beside one of the sides all along, as near as if it lay on that.
+  isInside_ = (start.IsUnset() || edgeInitialisation) && FindInside(places_);
   if (isInside_) {
     const double towards = GetOnRolling(places_[1]).GetParam();
     const auto getWay = [&](const VyrPointOnEdgeCurve* point) {
