@@ -175,6 +175,28 @@ TEST_F(GeodesicParallel, OfAFieldAtTheBorderEndsBehindWindows) {
   }
 }
 
+// The line falls right on the window's border, which rounding puts before or behind it.
+TEST_F(GeodesicParallel, RunsRoundAWindow) {
+  constexpr double kDistance = 4;
+  for (int turn = 0; turn < 20; ++turn) {
+    SCOPED_TRACE(turn);
+    const VyrMathVector u(std::cos(turn), 0.6 * std::sin(turn), 0.8 * std::sin(turn)), v(0, 0.8, -0.6);
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({1, turn / 3.0, 7}, u, v));
+    const auto makeSquare = [](double half, short sense = 1) {
+      return std::vector<VyrSurParam>{
+          {-sense * half, -half}, {sense * half, -half}, {sense * half, half}, {-sense * half, half}};
+    };
+    PatchBody parts(*factory_);
+    parts.AddFace(plane, {parts.MakePolygon(plane, makeSquare(20)), parts.MakePolygon(plane, makeSquare(5, -1))});
+    const std::vector<VyrSurParam> guide = makeSquare(5 + kDistance);
+    VyrListPtrVyrCurve sides;
+    for (std::size_t i = 0; i < 4; ++i) sides.Append(factory_->CreatePLine(plane, guide[i], guide[(i + 1) % 4]));
+    const VyrBody* const result = Offset(Keep(MakeWireBody(*factory_, sides)), Keep(parts.MakeShell()), kDistance, 1);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureLength(result), 40, 1e-3);
+  }
+}
+
 // A wire that runs along a part of a window's border: over the window the arc about its next corner comes nearer to the
 // place where it came upon that border, at a corner or in the middle of a side.
 TEST_F(GeodesicParallel, EndsWhereTheWayRoundAWindowAtTheWireIsShorter) {

@@ -618,8 +618,11 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
     std::optional<BorderHit> hit;
     if (step.exit.chain >= 0) hit = FindHit(front, step);
     Leg leg{front.face, front.at, step.to, front.done, front.done + step.length, nullptr, {}, {}};
+    VyrEdge* const exit = hit ? chart.edges[step.exit.chain][step.exit.piece] : nullptr;
+    // Rounding puts the end of a line that leads right up to a free border on either side.
+    const bool endsOnBorder = exit && GetUses(exit).size() == 1 && hit->length > left - kLeastStep;
     // On a bent face the line may end before it comes to the border that its chord meets.
-    if (!hit || hit->length > left) {
+    if (!hit || hit->length > left || endsOnBorder) {
       if (front.isOverHole && !IsInside(front.face, step.to)) return ray;
       leg.ahead = GetAhead(EvalFrame(chart, step.to), step.way);
       Take(leg, ray.legs);
@@ -633,7 +636,7 @@ ShellRays::Ray ShellRays::Shoot(const Start& start) const {
     leg.to = hit->uv;
     leg.end = front.done + hit->length;
     leg.ahead = GetAhead(hit->frame, hit->way);
-    leg.exit = chart.edges[step.exit.chain][step.exit.piece];
+    leg.exit = exit;
     leg.exitAt = hit->frame.point;
     Take(leg, ray.legs);
     front.done = leg.end;
