@@ -83,7 +83,15 @@ void VyrExtrapolWireOnShellAtVtxOpr::JoinToStart(VyrEdge* edge) {
 
 // The line so far may pass a corner of the shell on the other side of it; a new one begins in the corner.
 VyrListPtrVyrEdge VyrExtrapolWireOnShellAtVtxOpr::LayEdges() {
-  const bool goesOnAsBefore = previousEdge_ && context_->GetOptions().useExistingGeometry;
+  const VyrExtrapolWireOnShellOptions& options = context_->GetOptions();
+  const bool mayFollow = extrapolOnBorder_ && options.allowExtrapolTangentBorder && !options.useExistingGeometry &&
+                         VyrIsAtLevel(GetConfiguration(), VyrNewestKroLevel);
+  if (followsBorder_ || mayFollow) {
+    const VyrListPtrVyrEdge edges = KeepOnFace(CreateEdgeOnBorder());
+    followsBorder_ = edges.Size() > 0;
+    if (followsBorder_) return edges;
+  }
+  const bool goesOnAsBefore = previousEdge_ && options.useExistingGeometry;
   const VyrListPtrVyrEdge edges = goesOnAsBefore ? KeepOnFace(CreateEdgeOnExistingGeometry()) : VyrListPtrVyrEdge();
   return edges.Size() ? edges : KeepOnFace(CreateEdgeAndGeometry());
 }
@@ -189,6 +197,33 @@ VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::CreateEdgeOnExistingGeometry() {
   // A face may go on where the limits of its surface end the line.
   if (isStraight && locate(to) == -1) return nullptr;
   return MakeIsolateEdge(curve, from, to);
+}
+
+VyrExtrapolWireOnShellAtVtxOpr::BorderWay VyrExtrapolWireOnShellAtVtxOpr::FindBorderWay(
+    const VyrMathVector& direction) const {
+  VyrListPtrVyrCell edges;
+  if (VyrEdge* const under = RetrieveEdgeUnderVertex(start_.vertex)) edges.Append(under);
+  VyrVertex* const corner = edges.Size() ? nullptr : RetrieveVertexUnderVertex(start_.vertex);
+  if (corner) corner->GetBoundedCells(shellBody_, edges);
+  for (VyrCell* const cell : edges) {
+    auto* const edge = static_cast<VyrEdge*>(cell);
+    const VyrEdgeCurve& curve = *edge->GetCurve();
+    VyrCrvParam ends[2];
+    edge->GetEndParams(ends[0], ends[1]);
+    const VyrCrvParam from = VyrFindFootOn(*edge, start_.vertex->GetMathPoint());
+    VyrMathVector along;
+    if (edge->GetNbBoundedCells(shellBody_) != 1 || !edge->GetTangent(from, along) || !along.IsParallel(direction))
+      continue;
+    const VyrCrvParam& to = ends[along * direction > 0];
+    if (curve.EvalPoint(from).DistanceTo(curve.EvalPoint(to)) > factory_->GetTolerance().GetResolution())
+      return {edge, from, to};
+  }
+  return {};
+}
+
+VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::CreateEdgeOnBorder() {
+  const BorderWay way = FindBorderWay(start_.direction);
+  return way.edge && way.edge->IsBounding(face_) ? MakeIsolateEdge(way.edge->GetCurve(), way.from, way.to) : nullptr;
 }
 
 VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::MakeIsolateEdge(VyrEdgeCurve* curve, const VyrCrvParam& from,

@@ -10,9 +10,12 @@ void VyrExtrapolWireOnShellAtVtxLengthOpr::Run() {
 }
 
 std::unique_ptr<VyrExtrapolWireOnShellAtVtxOpr> VyrExtrapolWireOnShellAtVtxLengthOpr::CreateNextOperator() {
-  // The wire may end at a vertex of the shell.
-  if (totalLengthAchieved_ == 0) return VyrExtrapolWireOnShellAtVtxBorderOpr::CreateNextOperator();
-  return totalLengthAchieved_ < lengthToAchieve_ && GetEndShellEdge() ? GoOn(GetEndShellEdge()) : nullptr;
+  const bool isShort = totalLengthAchieved_ < lengthToAchieve_;
+  // The wire may end at a vertex of the shell, and the border leads from one to the next.
+  if (totalLengthAchieved_ == 0 || (isShort && FollowsBorder())) {
+    return VyrExtrapolWireOnShellAtVtxBorderOpr::CreateNextOperator();
+  }
+  return isShort && GetEndShellEdge() ? GoOn(GetEndShellEdge()) : nullptr;
 }
 
 std::unique_ptr<VyrExtrapolWireOnShellAtVtxBorderOpr> VyrExtrapolWireOnShellAtVtxLengthOpr::NewOperatorAtEndVertex() {

@@ -191,6 +191,7 @@ void VyrExtrapolWireOnShellAtVtxOpr::ComputeEndConditions() {
 
 void VyrExtrapolWireOnShellAtVtxOpr::Follow(VyrExtrapolWireOnShellAtVtxOpr* previous) {
   prevOperator_ = previous;
+  followsBorder_ = previous->followsBorder_;
   initCellForJournal_ = previous->initCellForJournal_;
   const VyrListPtrVyrEdge& laid = previous->resultEdges_;
   previousEdge_ = laid.Size() ? laid[laid.Size()] : previous->previousEdge_;
@@ -218,12 +219,23 @@ void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditionsFromPrev(VyrExtrapolW
 void VyrExtrapolWireOnShellAtVtxOpr::ComputeStartConditionsAround(VyrExtrapolWireOnShellAtVtxOpr* previous,
                                                                   VyrVertex* corner) {
   Follow(previous);
+  if (followsBorder_) return StartOnBorder(previous->end_.direction);
   VyrTopData data(GetConfiguration());
   const std::vector<VyrUnfoldedWay> ways = VyrUnfoldAround(corner, shell_, previous->GetWayOut(), &data);
   // On a fold both lead to one place. At a pointed corner they lead apart, and the wire ends.
   constexpr double kApart = 0.1;
   if (ways.size() == 2 && ways[0].direction.GetAngleTo(ways[1].direction) > kApart) return;
   ComputeStartConditions(ways);
+}
+
+void VyrExtrapolWireOnShellAtVtxOpr::StartOnBorder(const VyrMathVector& direction) {
+  const BorderWay way = FindBorderWay(direction);
+  VyrListPtrVyrCell faces;
+  if (way.edge) way.edge->GetBoundedCells(shellBody_, faces);
+  if (!faces.Size()) return;
+  auto* const face = static_cast<VyrFace*>(faces[1]);
+  const VyrPCurve* const border = way.edge->GetPCurve(face);
+  StartOn({face, border->EvalSurParam(way.edge->GetCurve()->ConvertParam(way.from, border)), direction});
 }
 
 // Along an edge there may be room on one side of it only.

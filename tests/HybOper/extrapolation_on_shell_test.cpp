@@ -24,6 +24,7 @@
 #include "VyrKroStream.h"
 #include "VyrMathConstants.h"
 #include "VyrNurbsSurface.h"
+#include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrReplay.h"
@@ -485,6 +486,30 @@ TEST_F(ExtrapolationOnShell, ProlongsWhatIsAskedFor) {
     const VyrBody* const result = Run(op, wire, grid);
     EXPECT_EQ(result->GetNbDomains(), 1 + it.extensions);
     EXPECT_NEAR(MeasureLength(result), it.length, 1e-3);
+  }
+}
+
+// From one edge of it to the next: so far as is asked, or round a disc and back to the wire.
+TEST_F(ExtrapolationOnShell, FollowsARoundBorder) {
+  constexpr double kRadius = 10;
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  PatchBody parts(*factory_);
+  PatchBody::Loop rim;
+  for (const double start : {0.0, 0.5, 1.0, 1.5})
+    rim.push_back({factory_->CreatePCircle(plane, {0, 0}, kRadius, start * VyrPI, (start + 0.5) * VyrPI)});
+  parts.AddFace(plane, {rim});
+  VyrBody* const disc = Keep(parts.MakeShell());
+  VyrBody* const wire = Lay(disc, MakeArcs(*factory_, {}, kRadius, 0.2, 1, 1));
+  for (const double length : {20, 0}) {
+    VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, disc);
+    op.SetAllowExtrapolTangentBorder(1);
+    Mark(op, wire, kMarkEnd, length);
+    if (length > 0) {
+      EXPECT_NEAR(MeasureLength(Run(op, wire, disc)), kRadius * (VyrPI - 0.2), 1e-6);
+    } else {
+      double growth = 0;
+      EXPECT_EQ(GetErrorOf([&] { op.Run(); }, &growth), kCrossing);
+    }
   }
 }
 
