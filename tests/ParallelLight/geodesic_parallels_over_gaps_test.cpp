@@ -377,6 +377,19 @@ VyrListPtrVyrBody MakeLeaningSheets(VyrGeoFactory& factory, double lean, double 
   return sheets;
 }
 
+// Steep ways back from it pass the corner of the next sheet on its outer side.
+TEST_F(GeodesicParallel, GoesRoundTheCornerOfANotchInAGap) {
+  constexpr double kSize = 40, kDistance = 10, kGap = 0.02, kNext = kSize + kGap;
+  const VyrMathVector x(30, 0, 0), y(0, kSize, 0);
+  const VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, {kSize, 0, 0}, y)),
+                                 Keep(MakeSheet(*factory_, {kNext, 0, 0}, x, y)),
+                                 Keep(MakeSheet(*factory_, {kNext, kNext, 0}, x, y))};
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{kSize, 0, 0}, {kSize, kSize, 0}, {0, kSize, 0}}));
+  const VyrBody* const result = Offset(guide, Join(sheets, 0.05), kDistance, -1, VyrExtrapolCorner);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureLength(result), kSize + kDistance * VyrPI / 2, 3 * kGap);
+}
+
 // Behind a window that a joint crosses no sliver of the line is left in the gap, and a slot may be as narrow as gaps.
 TEST_F(GeodesicParallel, EndsBehindAWindowBesideAGap) {
   const struct {

@@ -52,12 +52,12 @@ public:
     if (!start_) return {isBeyondBorder_, false};
     ShellRays::Start start = start_(at);
     const ShellRays::Ray back = owner_.rays_.Shoot(start);
-    if (!IsBarred(back)) return {false, false};
+    if (!IsBarred(back, start.length)) return {false, false};
     const std::optional<VyrMathPoint> corner = owner_.FindCorner(
         owner_.rays_.EvalPoint(start.face, start.uv), FindFoot(back, start.length), back.GetLast().ahead, 2 * margin_);
     if (!corner) return {true, false};
     Aim(start, *corner);
-    return {IsBarred(owner_.rays_.Shoot(start)), true};
+    return {IsBarred(owner_.rays_.Shoot(start), start.length), true};
   }
   bool IsHidden(double at) const { return LookFrom(at).isHidden; }
 
@@ -75,10 +75,18 @@ public:
 private:
   static constexpr double kExact = 0.1;  // in resolutions
 
-  // A wire on the border bars no way: over joints whose sheets have slipped it may come there early.
-  bool IsBarred(const ShellRays::Ray& back) const {
+  // A wire on the border bars no way: over joints whose sheets have slipped it may come there early. Nor does a border
+  // that the way leaves by less than a gap.
+  bool IsBarred(const ShellRays::Ray& back, double length) const {
     const ShellRays::Leg* const exit = owner_.rays_.FindWayOut(back);
-    return exit && owner_.guide_.FindWay(exit->exitAt).length > 2 * margin_;
+    if (!exit || owner_.guide_.FindWay(exit->exitAt).length <= 2 * margin_) return false;
+    const VyrMathVector rest = FindFoot(back, length) - exit->exitAt;
+    constexpr int kSteps = 4;
+    for (int i = 1; i <= kSteps; ++i) {
+      const VyrMathPoint place = exit->exitAt + rest * (static_cast<double>(i) / kSteps);
+      if (VyrGetDistanceFrom(*exit->exit, place) > 2 * owner_.gap_) return true;
+    }
+    return false;
   }
   // Beyond the border as the surface goes on there.
   VyrMathPoint FindFoot(const ShellRays::Ray& back, double length) const {
