@@ -21,6 +21,24 @@
 #include "VyrTopParallelCx2.h"
 #include "VyrWire.h"
 
+// Of the sides only one is left, right on the border. Arcs lead on from both of its ends, and are all of the other two
+// corners.
+TEST_F(Parallel, OfARectangleLeavesTheBorderRoundItsCorners) {
+  constexpr double kSize = 100, kDistance = 25, kMargins[] = {24, 18, 25, 17};
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {kSize, 0, 0}, {0, kSize, 0}));
+  const VyrMathPoint low(kMargins[0], kMargins[1], 0), high(kSize - kMargins[2], kSize - kMargins[3], 0);
+  VyrBody* const guide =
+      Keep(MakePolyline(*factory_, {low, {high.GetX(), low.GetY(), 0}, high, {low.GetX(), high.GetY(), 0}}, true));
+  double length = high.GetY() - low.GetY();
+  for (const int i : {0, 1, 2, 3}) {
+    const double turn = std::asin(kMargins[i] / kDistance) + std::asin(kMargins[(i + 1) % 4] / kDistance) - VyrPI / 2;
+    length += kDistance * turn;
+  }
+  const VyrBody* const result = Offset(guide, sheet, kDistance, -1, true);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureLength(result), length, 1e-3);
+}
+
 TEST_F(Parallel, OfSmoothWires) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {40, 0, 0}, {0, 40, 0}));
   VyrBody* const bend = Keep(MakeBend(*factory_));

@@ -107,8 +107,11 @@ void JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1Parallel& to, bool 
   VyrDomain* const ending = from.raw->GetDomain(std::abs(from.end));
   VyrDomain* const starting = to.raw->GetDomain(std::abs(to.start));
   if (VyrIsMissing({ending, starting})) throw NothingToOffset();
-  if (&from == &to &&
-      ((ending == starting && ending->IsClosed()) || VyrCheckExtremitiesOnDomain(ending, starting, run.support))) {
+  if (&from == &to && ending == starting && ending->IsClosed()) return;
+  if (&from == &to && VyrCheckExtremitiesOnDomain(ending, starting, run.support)) {
+    // What runs right along the border is led away from it by arcs.
+    ExtendToBorder(run, from, 0);
+    ExtendToBorder(run, to, 1);
     return;
   }
   int& endCode = from.endCodes[std::abs(from.end) - 1];
