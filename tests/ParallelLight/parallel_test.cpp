@@ -39,6 +39,20 @@ TEST_F(Parallel, OfARectangleLeavesTheBorderRoundItsCorners) {
   EXPECT_NEAR(MeasureLength(result), length, 1e-3);
 }
 
+// All sides fall beside the shell. About one corner an arc leads from its border to that of a notch, where the next
+// side would begin.
+TEST_F(Parallel, OfARectangleIsTheArcBehindANotch) {
+  constexpr double kSize = 40, kWidth = 15, kDistance = 20;
+  VyrListPtrVyrBody sheets;
+  for (const auto& [x, y, width] : {std::tuple(0.0, 0.0, kSize), {kSize, 0.0, kWidth}, {kSize, kSize, kWidth}})
+    sheets.Append(MakeSheet(*factory_, {x, y, 0}, {width, 0, 0}, {0, kSize, 0}));
+  VyrBody* const guide =
+      Keep(MakePolyline(*factory_, {{0, 0, 0}, {kSize, 0, 0}, {kSize, kSize, 0}, {0, kSize, 0}}, true));
+  const VyrBody* const result = Offset(guide, Join(sheets), kDistance, -1, true);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureLength(result), kDistance * std::asin(kWidth / kDistance), 1e-3);
+}
+
 TEST_F(Parallel, OfSmoothWires) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {40, 0, 0}, {0, 40, 0}));
   VyrBody* const bend = Keep(MakeBend(*factory_));

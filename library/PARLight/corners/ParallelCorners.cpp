@@ -162,8 +162,11 @@ void JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1Parallel& to, bool 
 void AddPartsBetweenBorders(VyrParallelRun& run) {
   if (run.working.isThick || run.working.isClosedG1 || !run.boundary) return;
   const int count = run.working.pieces->GetNbDomains();
-  std::vector<char> isJoined(count + 1, 0);
-  for (const VyrG1Parallel& parallel : run.parallels) isJoined[parallel.rank] |= parallel.isJoined;
+  std::vector<char> isJoined(count + 1, 0), hasParallel(count + 1, 0);
+  for (const VyrG1Parallel& parallel : run.parallels) {
+    isJoined[parallel.rank] |= parallel.isJoined;
+    hasParallel[parallel.rank] = 1;
+  }
   const int last = run.wire->GetDomain(1)->IsClosed() ? count : count - 1;
   for (int rank = 1, mapping = 0; rank <= last; mapping += run.working.pieces->GetDomain(rank++)->GetNbCells()) {
     if (isJoined[rank]) continue;
@@ -172,8 +175,9 @@ void AddPartsBetweenBorders(VyrParallelRun& run) {
     const VyrScratch<VyrBody> next(run.factory, run.factory->CreateBody());
     next.Get()->AddDomain(run.working.pieces->GetDomain(rank % count + 1), 3);
     VyrBody* guides[2] = {part.guide, next.Get()};
+    const bool haveParallels[2] = {hasParallel[rank] != 0, hasParallel[rank % count + 1] != 0};
     part.raw = static_cast<VyrExtrapolParallelTool2*>(run.extrapolationTool)
-                   ->MakePartsBetweenBorders(guides, run.GetMappings(part), run.journal.get());
+                   ->MakePartsBetweenBorders(guides, run.GetMappings(part), haveParallels, run.journal.get());
     if (!part.raw) {
       run.factory->Remove(part.guide);
       continue;

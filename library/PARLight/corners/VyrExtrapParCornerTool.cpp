@@ -200,9 +200,20 @@ bool IsInReach(const Sector& sector, double radius, const VyrBody* support) {
   });
 }
 
-// One place on each arc about the corner that begins and ends on the border inside the sector.
-std::vector<VyrMathPoint> FindPlacesBetweenBorders(const Sector& sector, double radius, VyrBody* support,
-                                                   VyrTopData* topData) {
+double MeasureEdges(const VyrTopology* wires) {
+  double length = 0;
+  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wires)) length += edge->GetLength();
+  return length;
+}
+
+struct BorderedArc {
+  VyrMathPoint middle;
+  double length;
+};
+
+// The arcs about the corner that begin and end on the border inside the sector, or at a side of it that is open.
+std::vector<BorderedArc> FindArcsBetweenBorders(const Sector& sector, const bool (&areOpen)[2], double radius,
+                                                VyrBody* support, VyrTopData* topData) {
   VyrGeoFactory* const factory = support->GetFactory();
   const VyrScratch<VyrSurface> ball(factory,
                                     factory->CreateSphere(sector.axis, radius, 0, sector.turn, -kSteepest, kSteepest));
@@ -210,23 +221,22 @@ std::vector<VyrMathPoint> FindPlacesBetweenBorders(const Sector& sector, double 
   const std::unique_ptr<VyrHybIntersect> op(VyrCreateTopIntersect(factory, topData, support, patch.Get()));
   op->Run();
   const VyrScratch<VyrBody> common(factory, op->GetResult());
-  std::vector<VyrMathPoint> places;
-  if (!common.Get()) return places;
+  std::vector<BorderedArc> arcs;
+  if (!common.Get()) return arcs;
   const auto isInside = [&](VyrVertex* end) {
     const VyrMathVector at = sector.axis.ToFrame(end->GetMathPoint());
     const double fromStart = at.GetY(), fromEnd = at.GetX() * std::sin(sector.turn) - at.GetY() * std::cos(sector.turn);
-    return std::min(fromStart, fromEnd) > factory->GetResolution();
+    return (areOpen[0] || fromStart > factory->GetResolution()) && (areOpen[1] || fromEnd > factory->GetResolution());
   };
   for (const VyrDomain* const domain : VyrDomainsOf(common.Get())) {
     const auto* const wire = VyrAs<VyrWire>(domain);
     if (!wire || wire->IsClosed()) continue;
     const int count = wire->GetNbCells();
     if (!isInside(wire->GetVertex(0)) || !isInside(wire->GetVertex(count))) continue;
-    double length = 0;
-    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) length += edge->GetLength();
-    if (length > 2 * factory->GetResolution()) places.push_back(EvalAlongWire(*wire, length / 2));
+    const double length = MeasureEdges(wire);
+    if (length > 2 * factory->GetResolution()) arcs.push_back({EvalAlongWire(*wire, length / 2), length});
   }
-  return places;
+  return arcs;
 }
 
 }  // namespace
@@ -278,7 +288,7 @@ VyrBody* VyrExtrapParCornerTool::ExtendToBorder(VyrBody** guides, VyrLaw** mappi
 }
 
 VyrBody* VyrExtrapParCornerTool::MakePartsBetweenBorders(VyrBody** guides, VyrLaw** mappings,
-                                                         VyrKroJournalList* journal) {
+                                                         const bool (&haveParallels)[2], VyrKroJournalList* journal) {
   VyrGeoFactory* const factory = GetFactory();
   VyrDistanceTool* const tool = GetDistanceTool();
   const VyrCompositeLaw* const law = tool ? tool->GetCompositeLaw() : nullptr;
@@ -303,10 +313,14 @@ VyrBody* VyrExtrapParCornerTool::MakePartsBetweenBorders(VyrBody** guides, VyrLa
     parts.Replace(MakeGeodesicArcsBetweenBorders(factory, silent.GetSoftwareConfiguration(), GetSupport(), turn->fan,
                                                  circle.radius, VyrPI / 2, turn->angle));
   } else {
-    for (const VyrMathPoint& place : FindPlacesBetweenBorders(*sector, circle.radius, GetSupport(), &silent)) {
-      const VyrScratch<VyrBody> start(factory, MakeBodyAt(factory, place, &silent));
+    const int first = circle.runsBack ? 1 : 0;
+    const bool areOpen[2] = {!haveParallels[first], !haveParallels[1 - first]};
+    for (const BorderedArc& found : FindArcsBetweenBorders(*sector, areOpen, circle.radius, GetSupport(), &silent)) {
+      const VyrScratch<VyrBody> start(factory, MakeBodyAt(factory, found.middle, &silent));
       const VyrScratch<VyrBody> arc(factory, Orient(CutArcThrough(circle, start.Get(), journal), circle.runsBack));
-      if (!arc.Get()) continue;
+      // From an open side of the sector the circle may lead on over the shell.
+      constexpr double kAside = 10;  // in resolutions
+      if (!arc.Get() || MeasureEdges(arc.Get()) > found.length + kAside * factory->GetResolution()) continue;
       if (!parts.Get()) parts.Replace(factory->CreateBody());
       parts.Get()->AddDomain(arc.Get()->GetDomain(1), 3);
     }
