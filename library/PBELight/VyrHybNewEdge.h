@@ -86,6 +86,9 @@ public:
   // Sense of the edge along a merged curve that was made from one of its curves.
   short GetOrientationInCurve(const VyrCurve* curve, const VyrEdgeCurve* merged) const;
   double GetGap() const;
+  // What its vertices bring together lies so far apart, and so may the edge that it merges with. 0 where only one of
+  // them does.
+  double GetGapOfEnds() const;
   // Shortest of its borders' lengths, quickly estimated.
   double GetMinRoughLength(double stopBelow = 0) const;
   // Unit tangent at the start (0) or the end (1), into the edge.
@@ -258,6 +261,7 @@ private:
   mutable std::unique_ptr<Measures> measures_;  // null until one is asked for
   std::shared_ptr<Rests> rests_;                // none while the edge is whole, or when nothing is left of it
   std::optional<int> degeneracy_;
+  double gapOfWhole_ = 0;  // of the ends of the edge between matching vertices that this is left of
   bool shared_ = false, excluded_ = false, initial_ = false, initialBorder_ = false, twiceInLoop_ = false;
   bool convexity_ = false, nonManifold_ = false, hiddenSeam_ = false, inError_ = false, otherSide_ = false;
 };

@@ -224,17 +224,40 @@ TEST_F(JoinMerges, EdgesBetweenMatchingVerticesJoinBeyondTheTolerance) {
   EXPECT_EQ(Count(joined), (Counts{1, 2, 7, 6}));
 }
 
-// One long side against two short ones.
+// One long side against three short ones.
 TEST_F(JoinMerges, EdgesAreCutBetweenMatchingVertices) {
   VyrBody* const left = MakeFlatSheet(0, 0);
-  VyrBody* const low = Keep(MakeSheet(*factory_, {10.05, 0, 0}, {5, 0, 0}, {0, 4, 0}));
-  VyrBody* const high = Keep(MakeSheet(*factory_, {10.05, 4, 0}, {5, 0, 0}, {0, 6, 0}));
-  const VyrBody* const joined = Join({left, low, high}, 0.01, [&](VyrHybAssemble& join) {
+  VyrBody* const low = Keep(MakeSheet(*factory_, {10.05, 0, 0}, {5, 0, 0}, {0, 3, 0}));
+  VyrBody* const middle = Keep(MakeSheet(*factory_, {10.05, 3, 0}, {5, 0, 0}, {0, 3, 0}));
+  VyrBody* const high = Keep(MakeSheet(*factory_, {10.05, 6, 0}, {5, 0, 0}, {0, 4, 0}));
+  const VyrBody* const joined = Join({left, low, middle, high}, 0.01, [&](VyrHybAssemble& join) {
     join.SetMatchingCells({CellAt<VyrVertex>(left, {10, 0, 0}), CellAt<VyrVertex>(low, {10.05, 0, 0})});
     join.SetMatchingCells({CellAt<VyrVertex>(left, {10, 10, 0}), CellAt<VyrVertex>(high, {10.05, 10, 0})});
   });
   ASSERT_TRUE(joined);
-  EXPECT_EQ(Count(joined), (Counts{1, 3, 10, 8}));
+  EXPECT_EQ(Count(joined), (Counts{1, 4, 13, 10}));
+}
+
+// Between two such seams a slit that is wider than the tolerance stays open.
+TEST_F(JoinMerges, MatchingVerticesLeaveTheSlitsBesideTheirSeams) {
+  VyrBody *const left = MakeFlatSheet(0, 0), *const right = MakeFlatSheet(20.1, 0);
+  VyrBody* const low = Keep(MakeSheet(*factory_, {10.05, 0, 0}, {10, 0, 0}, {0, 4, 0}));
+  VyrBody* const high = Keep(MakeSheet(*factory_, {10.05, 4.04, 0}, {10, 0, 0}, {0, 5.96, 0}));
+  VyrBody* const joined = Join({left, low, high, right}, 0.01, [&](VyrHybAssemble& join) {
+    for (const double x : {10.0, 20.05}) {
+      for (const double y : {0.0, 10.0}) {
+        VyrBody* const middle = y == 0 ? low : high;
+        join.SetMatchingCells({CellAt<VyrVertex>(x == 10 ? left : middle, {x, y, 0}),
+                               CellAt<VyrVertex>(x == 10 ? middle : right, {x + 0.05, y, 0})});
+      }
+    }
+  });
+  ASSERT_TRUE(joined);
+  double border = 0;
+  for (const VyrEdge* const edge : CellsOf<VyrEdge>(joined)) {
+    if (edge->GetNbBoundedCells(joined) == 1) border += edge->GetLength();
+  }
+  EXPECT_NEAR(border, 2 * 10 + 2 * 30 + 2 * 10, 0.2);
 }
 
 // Beyond the resolution a third sheet joins an edge only where that is asked for.

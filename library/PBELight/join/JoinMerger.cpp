@@ -299,15 +299,6 @@ bool JoinMerger::LeaveDoubtful(VyrHybPotentialMerge& merge) {
   return true;
 }
 
-// Where one of two edges between matching vertices is cut, what is left of it lies as far from the next one.
-VyrHybNewEdge* JoinMerger::Merge(VyrHybPotentialMerge& merge) const {
-  VyrHybNewEdge* const merged = merge.Merge();
-  if (merged && join_.GetCellsToMatchMode() && merged->GetGap() > join_.GetTolerance()) {
-    for (VyrHybNewVertex* const end : {merged->GetStartVertex(), merged->GetEndVertex()}) end->UpdateVertexGap();
-  }
-  return merged;
-}
-
 VyrHybNewEdge* JoinMerger::MergeAround(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, bool onlyTangent,
                                        bool leavesDoubtful) {
   const VyrHybNewVertex::Edges edges = vertex->GetEdges();
@@ -319,7 +310,7 @@ VyrHybNewEdge* JoinMerger::MergeAround(VyrHybNewVertex* vertex, VyrHybMergeFilte
       const auto merge = VyrHybPotentialMerge::Create(edges[j], -1, edges[i], -1, filter);
       if (!merge) continue;
       if (leavesDoubtful && LeaveDoubtful(*merge)) continue;
-      if (VyrHybNewEdge* const merged = Merge(*merge)) return merged;
+      if (VyrHybNewEdge* const merged = merge->Merge()) return merged;
       if (cells_.GetHCellRemovedStatus()) return nullptr;
     }
   }
@@ -359,7 +350,7 @@ void JoinMerger::PropagateMergeFromVertex(VyrHybNewVertex* vertex, VyrHybMergeFi
 
 void JoinMerger::Execute(VyrHybPotentialMerge& merge, VyrHybMergeFilters& filter) {
   if (!merge.HasEdges() && (!merge.Renew(filter) || LeaveDoubtful(merge))) return;
-  VyrHybNewEdge* const merged = Merge(merge);
+  VyrHybNewEdge* const merged = merge.Merge();
   if (!merged) return;
   // What hardly runs along is left to the list of all merges, where safer ones come first.
   const int stamp = cells_.TakeStamp();

@@ -47,7 +47,6 @@ private:
                                 bool leavesDoubtful);
   // A merge that is hardly longer than wide waits for the list of all merges, where safer ones come first.
   bool LeaveDoubtful(VyrHybPotentialMerge& merge);
-  VyrHybNewEdge* Merge(VyrHybPotentialMerge& merge) const;
   VyrHybNewEdge* MergeAround(VyrHybNewVertex* vertex, VyrHybMergeFilters& filter, bool onlyTangent,
                              bool leavesDoubtful);
   // Begins with the merges of the list, if they have been found already.

@@ -86,8 +86,7 @@ bool VyrHybEdgeMergeFilter::RefusesPair(VyrHybNewEdge* first, VyrHybNewEdge* sec
   if (first == second) return true;
   for (const VyrHybNewEdge* edge : {first, second}) {
     if (edge->IsRemoved() || edge->IsClosed() || edge->IsInError()) return true;
-    const double gaps[2] = {edge->GetStartVertex()->GetVertexGap(), edge->GetEndVertex()->GetVertexGap()};
-    if (gaps[0] > 0 && gaps[1] > 0) tolerance += std::max(gaps[0], gaps[1]);
+    tolerance += edge->GetGapOfEnds();
     severalFaces |= edge->GetFaceBorders().size() >= 2;
   }
   return RefusesMore(first, second, tolerance, severalFaces);

@@ -207,6 +207,11 @@ double VyrHybNewEdge::GetGap() const {
   return 0;
 }
 
+double VyrHybNewEdge::GetGapOfEnds() const {
+  const double gaps[2] = {vertices_[0]->GetVertexGap(), vertices_[1]->GetVertexGap()};
+  return std::max(gapOfWhole_, gaps[0] > 0 && gaps[1] > 0 ? std::max(gaps[0], gaps[1]) : 0);
+}
+
 double VyrHybNewEdge::GetMinRoughLength(double stopBelow) const {
   double shortest = VyrMathInfinite;
   for (const VyrHybNewFaceBounding* border : borders_) {

@@ -321,13 +321,14 @@ VyrHybNewEdge* VyrHybNewEdge::CreateMergedEdge(VyrHybNewEdge* edge1, VyrHybNewEd
   VyrHybNewEdge* const edges[2] = {edge1, edge2};
   for (int k = 0; k < 2; ++k) {
     const bool shared = edges[k]->shared_;
+    const double gapOfWhole = merged->GetJoin()->GetCellsToMatchMode() ? edges[k]->GetGapOfEnds() : 0;
     const short sense = orientations[k] * merged->curve_->GetOrientation(part.curves[k]);
     edges[k]->SplitRemainders(merged, orientations[k], part.curves[k], part.limits[k], remainders[k], true);
     if (!edges[k]->borders_.empty()) VyrKronull();
     edges[k]->Remove(1);
     edges[k]->NoteTaken(part.curves[k], part.limits[k], sense, remainders[k]);
     for (VyrHybNewEdge* piece : remainders[k]) {
-      if (piece) piece->shared_ = shared;
+      if (piece) piece->shared_ = shared, piece->gapOfWhole_ = gapOfWhole;
     }
   }
   if (merged->GetDegeneracy() != 1) return merged;
