@@ -210,20 +210,36 @@ VyrExtrapolWireOnShellAtVtxOpr::BorderWay VyrExtrapolWireOnShellAtVtxOpr::FindBo
     const VyrEdgeCurve& curve = *edge->GetCurve();
     VyrCrvParam ends[2];
     edge->GetEndParams(ends[0], ends[1]);
-    const VyrCrvParam from = VyrFindFootOn(*edge, start_.vertex->GetMathPoint());
+    VyrCrvParam from = VyrFindFootOn(*edge, start_.vertex->GetMathPoint());
     VyrMathVector along;
     if (edge->GetNbBoundedCells(shellBody_) != 1 || !edge->GetTangent(from, along) || !along.IsParallel(direction))
       continue;
-    const VyrCrvParam& to = ends[along * direction > 0];
-    if (curve.EvalPoint(from).DistanceTo(curve.EvalPoint(to)) > factory_->GetTolerance().GetResolution())
-      return {edge, from, to};
+    const bool isForward = along * direction > 0;
+    const VyrCrvParam& to = ends[isForward];
+    if (curve.EvalPoint(from).DistanceTo(curve.EvalPoint(to)) <= factory_->GetTolerance().GetResolution()) {
+      if (edge->GetStartVertex() != edge->GetEndVertex()) continue;
+      from = ends[!isForward];
+    }
+    return {edge, from, to};
   }
   return {};
 }
 
+// A border that turns away from the face, as that of a hole, is left: the line leads inside.
 VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::CreateEdgeOnBorder() {
   const BorderWay way = FindBorderWay(start_.direction);
-  return way.edge && way.edge->IsBounding(face_) ? MakeIsolateEdge(way.edge->GetCurve(), way.from, way.to) : nullptr;
+  VyrMathVector along, normal;
+  if (!way.edge || !way.edge->IsBounding(face_) || !way.edge->GetTangent(way.from, along) ||
+      !face_->EvalNormal(start_.param, normal)) {
+    return nullptr;
+  }
+  VyrMathVector into = (normal ^ along) * way.edge->GetSideInFace(face_);
+  into.Normalize();
+  VyrEdgeCurve* const curve = way.edge->GetCurve();
+  VyrCrvParam middle;
+  middle.SetParam(0.5, way.from, way.to);
+  const double turn = (curve->EvalPoint(middle) - curve->EvalPoint(way.from)) * into;
+  return turn < -factory_->GetTolerance().GetResolution() ? nullptr : MakeIsolateEdge(curve, way.from, way.to);
 }
 
 VyrEdge* VyrExtrapolWireOnShellAtVtxOpr::MakeIsolateEdge(VyrEdgeCurve* curve, const VyrCrvParam& from,

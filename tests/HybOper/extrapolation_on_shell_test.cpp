@@ -513,6 +513,16 @@ TEST_F(ExtrapolationOnShell, FollowsARoundBorder) {
   }
 }
 
+// A hole is no bend to go round: the wire leaves its rim for the border on the far side.
+TEST_F(ExtrapolationOnShell, GoesStraightOnBesideAHole) {
+  VyrBody* const panel = Keep(MakeHoledSheet(*factory_, 40, 20, 5));
+  VyrBody* const wire = Lay(panel, {{12, 15, 0}, {20, 15, 0}});
+  VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, panel);
+  op.SetAllowExtrapolTangentBorder(1);
+  Mark(op, wire, kMarkEnd);
+  EXPECT_NEAR(MeasureLength(Run(op, wire, panel)), 28, 1e-6);
+}
+
 // Each edge and each free end of the result comes from the wire or from the shell.
 TEST_F(ExtrapolationOnShell, LaysWiresDownFirst) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
