@@ -386,17 +386,44 @@ TEST_F(FlexiblePlusTest, SplitsSetThatFallsApart) {
   EXPECT_TRUE(CellAt<VyrEdge>(result, {12, 4, 0}));
 }
 
-// Its slanting neighbours go farther than it does.
+// Between slants its neighbours go farther than it does.
 TEST_F(FlexiblePlusTest, MovesABorderFarOutBetweenSlants) {
   VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
-  PatchBody parts(*factory_);
-  parts.AddFace(plane, {parts.MakePolygon(plane, {{0, -100}, {10, -90}, {10, 90}, {0, 100}})});
-  VyrBody* const sheet = MakeFrozen(parts.MakeShell());
-  VyrListPtrVyrEdge border{CellAt<VyrEdge>(sheet, {10, 0, 0})};
-  const auto flexible = MakeOperator(sheet);
-  flexible->SetEdgesTransfo(border, Shift({40, 0, 0}));
-  ASSERT_EQ(flexible->Run(), 0);
-  EXPECT_NEAR(MeasureArea(Keep(flexible->GetResult())), 7500, 1e-3);
+  const auto move = [&](double slope, double by, int nbVertices) {
+    const double side = 100 + 10 * slope;
+    PatchBody parts(*factory_);
+    parts.AddFace(plane, {parts.MakePolygon(plane, {{0, -100}, {10, -side}, {10, side}, {0, 100}})});
+    VyrBody* const sheet = parts.MakeShell();
+    DivideEdge(sheet, CellAt<VyrEdge>(sheet, {10, 0, 0}), nbVertices);
+    VyrListPtrVyrEdge border;
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(MakeFrozen(sheet))) {
+      if (edge->GetRepresentativePoint().GetX() > 10 - 1e-6) border.Append(edge);
+    }
+    const auto flexible = MakeOperator(sheet);
+    flexible->SetEdgesTransfo(border, Shift({by, 0, 0}));
+    flexible->Run();
+    return MeasureArea(Keep(flexible->GetResult()));
+  };
+  EXPECT_NEAR(move(-1, 40, 0), 7500, 1e-3);
+  // A vertex that splits it lies 45 from its middle.
+  EXPECT_NEAR(move(-1, 40, 2), 7500, 1e-3);
+  EXPECT_THROW(move(-1, 60, 2), VyrTopOpIntError);
+}
+
+// The vertex that splits the edge between them goes along, but not past the lid.
+TEST_F(FlexiblePlusTest, SlidesWallsAlongThemselves) {
+  VyrBody* const box = MakeBox(*factory_, {0, 0, 0}, 10, 20, 30);
+  DivideEdge(box, CellAt<VyrEdge>(box, {10, 0, 15}), 1);
+  MakeFrozen(box);
+  VyrListPtrVyrFace walls{CellAt<VyrFace>(box, {10, 10, 15}), CellAt<VyrFace>(box, {5, 0, 15})};
+  const auto slide = [&](double by) {
+    const auto flexible = MakeOperator(box);
+    flexible->SetFacesTransfo(walls, Shift({0, 0, by}));
+    flexible->Run();
+    return MeasureLength(Keep(flexible->GetResult()));
+  };
+  EXPECT_NEAR(slide(14), 240, 1e-6);
+  EXPECT_THROW(slide(16), VyrTopOpIntError);
 }
 
 // In a free wire given ends and moved edges take their neighbours along.

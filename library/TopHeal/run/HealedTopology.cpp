@@ -314,9 +314,20 @@ bool FoldsBack(const VyrEdge* edge, const VyrBody* body) {
   }
   return false;
 }
+
+// The halves of an edge that moves as a whole may end before the vertex between them, too.
+void CheckHalvesOfMovedEdges(VyrTopHealContainer& container) {
+  ForEdges(container, [&](VyrTopHealEdge* edge) {
+    const VyrEdge* const moved = edge->HasResCurve() ? edge->GetResultEdge() : nullptr;
+    if (moved && FoldsBack(moved, container.GetResultBody()) && !FoldsBack(edge->GetEdge(), container.GetBody())) {
+      ThrowBadTopology(kPassedVertex);
+    }
+  });
+}
 }  // namespace
 
 void HealedTopology::TurnOverFacesOfInvertedEdges() {
+  CheckHalvesOfMovedEdges(*container_);
   const bool acceptsHoles = GetLevel_HandleSockets() != 0;
   VyrListPtrVyrFace handled;
   for (int i = 1; i <= container_->GetNbFreeEdges(); ++i) {
