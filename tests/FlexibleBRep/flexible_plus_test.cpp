@@ -386,7 +386,7 @@ TEST_F(FlexiblePlusTest, SplitsSetThatFallsApart) {
   EXPECT_TRUE(CellAt<VyrEdge>(result, {12, 4, 0}));
 }
 
-// Between slants its neighbours go farther than it does.
+// Between slants its neighbours go farther than it does, or it grows by more than its way.
 TEST_F(FlexiblePlusTest, MovesABorderFarOutBetweenSlants) {
   VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
   const auto move = [&](double slope, double by, int nbVertices) {
@@ -405,6 +405,7 @@ TEST_F(FlexiblePlusTest, MovesABorderFarOutBetweenSlants) {
     return MeasureArea(Keep(flexible->GetResult()));
   };
   EXPECT_NEAR(move(-1, 40, 0), 7500, 1e-3);
+  EXPECT_NEAR(move(2, 40, 0), 15000, 1e-3);
   // A vertex that splits it lies 45 from its middle.
   EXPECT_NEAR(move(-1, 40, 2), 7500, 1e-3);
   EXPECT_THROW(move(-1, 60, 2), VyrTopOpIntError);

@@ -40,6 +40,18 @@ void GrowSurfaces(const VyrEdgeCurve& curve, const VyrCrvParam& from, double len
     VyrGrowSurfaceOf(*pcurve, at.GetParam(), at.GetParam() + ahead);
   }
 }
+
+// How far it is from a place to a curve, or at a slant, how far the way leads until it meets the tangent there.
+double GetWayBeside(const VyrCurve& curve, const VyrCrvLimits& limits, const VyrMathPoint& from,
+                    const VyrMathVector& way) {
+  constexpr double kLeastSine = 0.1;
+  const VyrCrvParam foot(VyrFindNearest(curve, from, limits), &curve);
+  const VyrMathVector to = curve.EvalPoint(foot) - from;
+  VyrMathVector tangent = curve.EvalFirstDerivative(foot);
+  tangent.Normalize();
+  const double cosine = way * tangent, sine = std::max(1 - cosine * cosine, kLeastSine * kLeastSine);
+  return std::max(to.Norm(), (to * way - (to * tangent) * cosine) / sine);
+}
 }  // namespace
 
 // ---- Reaching a healed vertex
@@ -69,7 +81,11 @@ int VyrTopHealEdge::Extrapolate(VyrTopOpVertex* vertex, int stamp, const double*
   }
 
   const double reach = curve->EvalPoint(from).DistanceTo(curve->EvalPoint(limit));
-  double wanted = length && *length > 50 * run_.resolution ? *length : GetExtrapolationLength(vertex, reach);
+  VyrMathVector way = curve->EvalFirstDerivative(from) * (isLow ? -1 : 1);
+  way.Normalize();
+  double wanted = length && *length > 50 * run_.resolution
+                      ? *length
+                      : GetExtrapolationLength(vertex, reach, curve->EvalPoint(from), way);
   if (!length && given_.curve && IsFreeBorder()) {
     // The border of a moved face ends beside a vertex that has not gone all the way with it.
     VyrMathPoint place;
@@ -105,7 +121,8 @@ void VyrTopHealEdge::Lengthen(VyrEdgeCurve& curve, const VyrCrvParam& from, doub
   }
 }
 
-double VyrTopHealEdge::GetExtrapolationLength(VyrTopOpVertex* vertex, double reach) {
+double VyrTopHealEdge::GetExtrapolationLength(VyrTopOpVertex* vertex, double reach, const VyrMathPoint& from,
+                                              const VyrMathVector& way) {
   const double least = 50 * run_.resolution;
   VyrTopHealVertex* const end = VyrCastToHealVertex(vertex);
   if (!end) return 0;
@@ -137,17 +154,20 @@ double VyrTopHealEdge::GetExtrapolationLength(VyrTopOpVertex* vertex, double rea
       const Given& told = edge->given_;
       const VyrPointOnEdgeCurve* const place = told.poecs[!edge->IsStartVertex(vertex)];
       if (place) length = std::max(length, 1.1 * present.DistanceTo(place->GetMathPoint()));
-      const VyrCurve* const curve = told.laydownCurve ? told.laydownCurve : told.curve;
+      const VyrCurve* curve = told.laydownCurve ? told.laydownCurve : told.curve;
+      VyrCrvLimits limits;
+      if (curve) {
+        limits = (told.laydownCurve ? told.laydownLimits : told.limits).value_or(curve->GetLimits());
+      } else if (given_.curve && edge->edgeCurve_) {
+        curve = edge->edgeCurve_;
+        limits = curve->GetLimits();
+      }
       if (place || !curve || edge == this) continue;
-      const VyrCrvLimits limits = (told.laydownCurve ? told.laydownLimits : told.limits).value_or(curve->GetLimits());
-      const auto getDistance = [&](const VyrCrvParam& at) { return present.DistanceTo(curve->EvalPoint(at)); };
-      const VyrMathPoint foot = curve->EvalPoint(VyrCrvParam(VyrFindNearest(*curve, present, limits), curve));
-      // At a slant this edge goes farther until it is there.
-      constexpr double kLeastCosine = 0.1;
-      const double distance = present.DistanceTo(foot), ahead = (foot - present) * GetTangentAtVertex(vertex);
-      const double way = ahead > 0 ? distance * distance / std::max(ahead, kLeastCosine * distance) : distance;
-      if (way <= length) continue;
-      length = 1.1 * std::max(way, std::min(getDistance(limits.GetLow()), getDistance(limits.GetHigh())));
+      const double missing = GetWayBeside(*curve, limits, from, way);
+      if (missing <= length) continue;
+      const auto getDistance = [&](const VyrCrvParam& at) { return from.DistanceTo(curve->EvalPoint(at)); };
+      constexpr double kForBends = 1.5;
+      length = kForBends * std::max(missing, std::min(getDistance(limits.GetLow()), getDistance(limits.GetHigh())));
     }
     return length;
   }
