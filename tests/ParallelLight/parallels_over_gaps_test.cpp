@@ -149,6 +149,17 @@ TEST_F(Parallel, RunsAlongAGapPastItsCorner) {
   }
 }
 
+// Both sides fall beside the shell.
+TEST_F(Parallel, IsAnArcOverAGap) {
+  constexpr double kGap = 0.02, kDistance = 25;
+  VyrBody* const shell = Join({MakeSheet(*factory_, {0, 0, 0}, {12, 0, 0}, {0, 50, 0}),
+                               MakeSheet(*factory_, {12 + kGap, 0, 0}, {8, 0, 0}, {0, 50, 0})});
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 20, 0}, {20, 0, 0}}));
+  const VyrBody* const result = Offset(guide, shell, kDistance, 1, true);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureLength(result), 2 * kDistance * std::asin(10 / kDistance), 2 * kGap);
+}
+
 // There their vertices lie beside their edges. Lines led round such an end and back on the other side.
 TEST_F(Parallel, OfLinesThatEndInAGap) {
   constexpr double kGap = 0.025;

@@ -1,6 +1,7 @@
 #include "VyrExtrapParCornerTool.h"
 
 #include <algorithm>
+#include <array>
 
 #include "GeodesicArc.h"
 #include "GuideEnds.h"
@@ -200,15 +201,9 @@ bool IsInReach(const Sector& sector, double radius, const VyrBody* support) {
   });
 }
 
-double MeasureEdges(const VyrTopology* wires) {
-  double length = 0;
-  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wires)) length += edge->GetLength();
-  return length;
-}
-
 struct BorderedArc {
-  VyrMathPoint middle;
-  double length;
+  VyrMathPoint middle, ends[2];
+  bool isBeside;  // ends at an open side of the sector
 };
 
 // The arcs about the corner that begin and end on the border inside the sector, or at a side of it that is open.
@@ -223,20 +218,35 @@ std::vector<BorderedArc> FindArcsBetweenBorders(const Sector& sector, const bool
   const VyrScratch<VyrBody> common(factory, op->GetResult());
   std::vector<BorderedArc> arcs;
   if (!common.Get()) return arcs;
-  const auto isInside = [&](VyrVertex* end) {
-    const VyrMathVector at = sector.axis.ToFrame(end->GetMathPoint());
+  const auto isInside = [&](const VyrMathPoint& end, const bool(&open)[2]) {
+    const VyrMathVector at = sector.axis.ToFrame(end);
     const double fromStart = at.GetY(), fromEnd = at.GetX() * std::sin(sector.turn) - at.GetY() * std::cos(sector.turn);
-    return (areOpen[0] || fromStart > factory->GetResolution()) && (areOpen[1] || fromEnd > factory->GetResolution());
+    return (open[0] || fromStart > factory->GetResolution()) && (open[1] || fromEnd > factory->GetResolution());
   };
   for (const VyrDomain* const domain : VyrDomainsOf(common.Get())) {
     const auto* const wire = VyrAs<VyrWire>(domain);
     if (!wire || wire->IsClosed()) continue;
-    const int count = wire->GetNbCells();
-    if (!isInside(wire->GetVertex(0)) || !isInside(wire->GetVertex(count))) continue;
-    const double length = MeasureEdges(wire);
-    if (length > 2 * factory->GetResolution()) arcs.push_back({EvalAlongWire(*wire, length / 2), length});
+    const VyrMathPoint first = wire->GetVertex(0)->GetMathPoint(),
+                       last = wire->GetVertex(wire->GetNbCells())->GetMathPoint();
+    if (!isInside(first, areOpen) || !isInside(last, areOpen)) continue;
+    double length = 0;
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) length += edge->GetLength();
+    if (length <= 2 * factory->GetResolution()) continue;
+    constexpr bool kNone[2] = {false, false};
+    const bool isBeside = !isInside(first, kNone) || !isInside(last, kNone);
+    arcs.push_back({EvalAlongWire(*wire, length / 2), {first, last}, isBeside});
   }
   return arcs;
+}
+
+// From an open side of the sector the circle may lead on over the shell.
+bool EndsAt(const VyrBody& arc, const VyrMathPoint (&ends)[2]) {
+  constexpr double kAside = 10;  // in resolutions
+  const double aside = kAside * arc.GetFactory()->GetResolution();
+  return std::ranges::all_of(std::array{0, 1}, [&](int side) {
+    const VyrMathPoint end = GetJunctionVertex(&arc, side)->GetMathPoint();
+    return end.DistanceTo(ends[0]) <= aside || end.DistanceTo(ends[1]) <= aside;
+  });
 }
 
 }  // namespace
@@ -318,9 +328,7 @@ VyrBody* VyrExtrapParCornerTool::MakePartsBetweenBorders(VyrBody** guides, VyrLa
     for (const BorderedArc& found : FindArcsBetweenBorders(*sector, areOpen, circle.radius, GetSupport(), &silent)) {
       const VyrScratch<VyrBody> start(factory, MakeBodyAt(factory, found.middle, &silent));
       const VyrScratch<VyrBody> arc(factory, Orient(CutArcThrough(circle, start.Get(), journal), circle.runsBack));
-      // From an open side of the sector the circle may lead on over the shell.
-      constexpr double kAside = 10;  // in resolutions
-      if (!arc.Get() || MeasureEdges(arc.Get()) > found.length + kAside * factory->GetResolution()) continue;
+      if (!arc.Get() || (found.isBeside && !EndsAt(*arc.Get(), found.ends))) continue;
       if (!parts.Get()) parts.Replace(factory->CreateBody());
       parts.Get()->AddDomain(arc.Get()->GetDomain(1), 3);
     }
