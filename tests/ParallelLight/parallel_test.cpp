@@ -39,6 +39,21 @@ TEST_F(Parallel, OfARectangleLeavesTheBorderRoundItsCorners) {
   EXPECT_NEAR(MeasureLength(result), length, 1e-3);
 }
 
+// It runs along the border up to its only corner, and the arc about that closes it.
+TEST_F(Parallel, OfADropFillsThePanel) {
+  constexpr double kRadius = 10, kDistance = 6, kSize = 2 * (kRadius + kDistance);
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-kDistance, -kDistance, 0}, {kSize, 0, 0}, {0, kSize, 0}));
+  VyrBody* const drop = Keep(MakeWireBody(
+      *factory_,
+      {factory_->CreateCircle(VyrMathPlane({kRadius, kRadius, 0}, {1, 0, 0}, {0, 1, 0}), kRadius, -VyrPIBY2, VyrPI),
+       factory_->CreateLine(VyrMathPoint(0, kRadius, 0), VyrMathO),
+       factory_->CreateLine(VyrMathO, VyrMathPoint(kRadius, 0, 0))}));
+  const VyrBody* const result = Offset(drop, sheet, kDistance, -1, true);
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(result->GetDomain(1)->IsClosed());
+  EXPECT_NEAR(MeasureLength(result), 2 * kRadius + 1.5 * VyrPI * (kRadius + kDistance) + VyrPIBY2 * kDistance, 1e-3);
+}
+
 // All sides fall beside the shell. About one corner an arc leads from its border to that of a notch, where the next
 // side would begin.
 TEST_F(Parallel, OfARectangleIsTheArcBehindANotch) {

@@ -108,12 +108,15 @@ void JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1Parallel& to, bool 
   VyrDomain* const starting = to.raw->GetDomain(std::abs(to.start));
   if (VyrIsMissing({ending, starting})) throw NothingToOffset();
   if (&from == &to && ending == starting && ending->IsClosed()) return;
-  if (&from == &to && VyrCheckExtremitiesOnDomain(ending, starting, run.support)) {
-    // What runs right along the border is led away from it by arcs.
+  const bool areNeighbours = to.rank == from.rank % run.working.pieces->GetNbDomains() + 1;
+  // What runs right along the border is led away from it by arcs. About the only corner one leads right back to it.
+  const bool isAlongBorder = &from == &to && VyrCheckExtremitiesOnDomain(ending, starting, run.support);
+  const auto leadAway = [&] {
     ExtendToBorder(run, from, 0);
     ExtendToBorder(run, to, 1);
-    return;
-  }
+  };
+  if (isAlongBorder && !(areNeighbours && run.extrapolationTool->GetExtrapInfo() == VyrExtrapolCorner))
+    return leadAway();
   int& endCode = from.endCodes[std::abs(from.end) - 1];
   int& startCode = to.startCodes[std::abs(to.start) - 1];
   const bool keepsCodes = run.IsAtLevel(VyrKroVersionLevel_Parallel_MultiDomainResult) &&
@@ -124,12 +127,12 @@ void JoinPair(VyrParallelRun& run, VyrG1Parallel& from, VyrG1Parallel& to, bool 
   pieces.Add(starting);
   const bool isWhole = run.working.pieces->GetNbDomains() == from.rank && to.rank == 1;
   CornerGap corner{from, to, pieces.bodies, keepsCodes || (closes && !isWhole)};
-  const bool areNeighbours = to.rank == from.rank % run.working.pieces->GetNbDomains() + 1;
   if (!areNeighbours &&
       (ending == starting || corner.AreApart(run) || !HaveCorner(run, pieces.bodies[0], pieces.bodies[1]))) {
     return LeadToBorder(run, from, to);
   }
   FillCorner(run, corner);
+  if (isAlongBorder && !corner.IsFilled()) return leadAway();
   for (const VyrBody* const filling : corner.fillings) {
     if (filling && run.cleaning.in3D == 1 && run.cornerStatus == VyrExtrapolCorner)
       run.cleaning.keptCells.Append(VyrCellsOf<VyrEdge>(filling));
