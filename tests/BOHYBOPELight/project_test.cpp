@@ -319,6 +319,23 @@ TEST_F(Projections, ShrinkToAPointWhereverTheyAre) {
   }
 }
 
+// The leg at the end of a wire has its image in that of the run, also where it leans, or comes down in a gap.
+TEST_F(Projections, OfWiresWithALegHaveNoPointBesideThem) {
+  VyrListPtrVyrBody sheets = MakeGridOfSheets(*factory_, 2, 5, 0.01);
+  for (VyrBody* const sheet : sheets) Keep(sheet);
+  VyrBody* const panel = Join(sheets);
+  for (const auto& [x, y] : {std::pair{3.0, 1.0}, {5.0, 1.0}, {5.0, 5.0}, {5.005, 5.0}}) {
+    for (const double lean : {0.0, 0.0004, 0.0009}) {
+      SCOPED_TRACE(testing::Message() << x << ", " << y << ", " << lean);
+      const VyrBody* const image =
+          Project(Keep(MakePolyline(*factory_, {{1, y, 5}, {x, y, 5}, {x + lean, y, 7}, {x + 2 * lean, y, 9}})), panel);
+      ASSERT_TRUE(image);
+      EXPECT_EQ(image->GetNbDomains(), 1);
+      EXPECT_NEAR(MeasureLength(image), x - 1, 0.02);
+    }
+  }
+}
+
 // In the oldest models one shell after the other.
 TEST_F(Projections, OnABodyOfTwoShellsComeToBoth) {
   VyrBody* const sheets = Keep(kSheet(*factory_));

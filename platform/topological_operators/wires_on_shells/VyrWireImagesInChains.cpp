@@ -63,10 +63,21 @@ void VyrWireImagesInChains::DropNeedless(std::vector<Chain>& chains) {
   if (layDown_ && !parts_.isForCut) std::erase_if(chains, [this](const Chain& chain) { return IsGlimpse(chain); });
   for (Chain& chain : chains) DropStandstills(chain);
   std::erase_if(chains, [](const Chain& chain) { return chain.empty(); });
-  std::erase_if(parts_.points, [this](const VyrWireImageParts::Point& point) {
+  const auto isOfPiece = [this](const VyrWireImageParts::Point& point) {
     return std::ranges::any_of(pieces_,
                                [&](const Piece& piece) { return std::ranges::count(piece.nodes, point.node) > 0; });
-  });
+  };
+  // Edges that shrink to points one after the other lean, each by less than the resolution.
+  const double leaning = resolution_ * static_cast<double>(parts_.points.size());
+  const auto isBesideChain = [&](const VyrWireImageParts::Point& point) {
+    VyrEdge* const joint = nodes_[point.node].sides[1].edge;
+    const double reach = leaning + (joint ? GetReach({joint}) : 0);
+    const auto isThere = [&](int node) { return nodes_[node].point.DistanceTo(nodes_[point.node].point) < reach; };
+    return std::ranges::any_of(chains, [&](const Chain& chain) {
+      return std::ranges::any_of(chain, [&](int i) { return std::ranges::any_of(pieces_[i].nodes, isThere); });
+    });
+  };
+  std::erase_if(parts_.points, [&](const auto& point) { return isOfPiece(point) || isBesideChain(point); });
 }
 
 bool VyrWireImagesInChains::IsGlimpse(const Chain& chain) const {
