@@ -1,4 +1,5 @@
 #include "BodyMeasures.h"
+#include "MovedBody.h"
 #include "ParallelReport.h"
 #include "ParallelTask.h"
 #include "ParallelTest.h"
@@ -148,6 +149,24 @@ TEST_F(Parallel, EndsShortOfARimByRounding) {
     VyrBody* const result = Offset(arc, pin, 300 - rest, 1);
     ASSERT_TRUE(result);
     EXPECT_NEAR(MeasureLength(result), 3000, 1e-3);
+  }
+}
+
+// As far away as the wall across: the line is on the floor, and nothing leads over to that wall, which it only touches.
+TEST_F(Parallel, InAChannelStaysOnItsSide) {
+  VyrBody* const channel = Keep(MakeStrip(*factory_, {{0, 0, 6}, {0, 0, 0}, {10, 0, 0}, {10, 0, 6}}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 2, 3}, {0, 8, 3}}));
+  for (int i = 0; i < 20; ++i) {
+    const VyrMathTransformation turn(i, VyrMathLine(VyrMathPoint(), VyrMathVector(1, 2, 3)));
+    VyrBody *const shell = Keep(MakeMoved(channel, turn)), *const wire = Keep(MakeMoved(line, turn));
+    int found = 0;
+    for (const short side : {1, -1}) {
+      const VyrBody* const result = Offset(wire, shell, 10, side);
+      if (!result) continue;
+      ++found;
+      EXPECT_NEAR(MeasureLength(result), 6, 1e-3) << i;
+    }
+    EXPECT_EQ(found, 1) << i;
   }
 }
 

@@ -307,8 +307,8 @@ private:
     return Refine(between) && between.point.DistanceTo(end.point) < resolution_;
   }
 
-  // The surface does not come as near to the guide as the distance, but within what solutions may be off, as a wall
-  // does beside its own rim. No way leads on there: rounding would tell another one at each place.
+  // The surface comes as near to the guide as the distance, but for rounding, or not quite, as a wall does beside its
+  // own rim. No way leads on there: rounding would tell another one at each place.
   bool OnlyComesNear(const VyrTraceNode& near) const {
     VyrGeoJet onGuide, onSurface;
     guide_->Eval(near.x, 0, onGuide);
@@ -316,7 +316,7 @@ private:
     const VyrMathVector normal = onSurface.d[0] ^ onSurface.d[1];
     const double height = std::abs((onSurface.point - onGuide.point) * normal) / normal.Norm();
     constexpr double kRounding = 1e-8;  // of the resolution
-    return height > std::abs(tool_.GetDistanceAt(near.x[0])) + kRounding * resolution_;
+    return height > std::abs(tool_.GetDistanceAt(near.x[0])) - kRounding * resolution_;
   }
 
   // False when there is no branch, or only a point.
