@@ -24,7 +24,7 @@ public:
     size_ = other.size_;
   }
   VyrFewList(VyrFewList&& other) noexcept { TakeOver(other); }
-  VyrFewList& operator=(VyrFewList other) noexcept {
+  VyrFewList& operator=(VyrFewList other) {
     Free();
     TakeOver(other);
     return *this;
