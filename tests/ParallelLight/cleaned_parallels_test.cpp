@@ -27,6 +27,12 @@ public:
   Straightener(VyrGeoFactory* factory, VyrTopData* data, int& calls)
       : VyrSimplifyParallelTool(factory, data), calls_(calls) {}
 
+  // The given wire keeps a vertex, so far along the wire beside its old place.
+  void MoveVertex(int vertex, double along) {
+    moved_ = vertex;
+    along_ = along;
+  }
+
   VyrBody* Simplify(VyrBody* body, VyrBody* support, VyrListPtrVyrCell* fixed, double tolerance, double,
                     const double[2], double& deformation, VyrListPtrVyrEdge* images, VyrListPtrVyrVertex* vertices,
                     VyrListPtrVyrVertex* vertexImages) override {
@@ -38,7 +44,7 @@ public:
       const VyrMathPoint from = wire->GetVertex(kept.back())->GetMathPoint(), at = wire->GetVertex(i)->GetMathPoint();
       const VyrMathVector way = wire->GetVertex(i + 1)->GetMathPoint() - from;
       const double off = (way ^ (at - from)).Norm() / way.Norm();
-      const bool isFixed = fixed && fixed->Locate(wire->GetVertex(i));
+      const bool isFixed = (fixed && fixed->Locate(wire->GetVertex(i))) || (!support && i == moved_);
       if (off > tolerance || isFixed)
         kept.push_back(i);
       else
@@ -48,6 +54,12 @@ public:
     if (static_cast<int>(kept.size()) == count + 1) return nullptr;
     std::vector<VyrMathPoint> points;
     for (const int i : kept) points.push_back(wire->GetVertex(i)->GetMathPoint());
+    if (!support && moved_) {
+      VyrMathVector way = points[2] - points[0];
+      way.Normalize();
+      points[1] = points[1] + way * along_;
+      deformation = std::max(deformation, std::abs(along_));
+    }
     VyrBody* simple = MakePolyline(*GetFactory(), points);
     if (support) {
       VyrTopData silent(GetSoftwareConfiguration());
@@ -75,12 +87,16 @@ public:
   void SetReport(VyrKroJournalList* journal) override { journal_ = journal; }
   void GetReport(VyrKroJournalList*& journal) override { journal = journal_; }
   void Transfer(VyrSimplifyParallelTool*& kept) override {
-    kept = new Straightener(GetFactory(), GetTopData(), calls_);
+    auto* const copy = new Straightener(GetFactory(), GetTopData(), calls_);
+    copy->MoveVertex(moved_, along_);
+    kept = copy;
   }
 
 private:
   VyrKroJournalList* journal_ = nullptr;
   int& calls_;
+  int moved_ = 0;
+  double along_ = 0;
 };
 
 class CleanedParallel : public CellsTest {};
@@ -168,6 +184,50 @@ TEST_F(CleanedParallel, StartsInAGap) {
     for (const VyrVertex* const vertex : CellsOf<VyrVertex>(result)) {
       const VyrMathPoint at = vertex->GetMathPoint();
       EXPECT_NEAR(std::atan2(at.GetY(), at.GetX()), side == 1 ? 0.801 : 1.201, 0.003);
+    }
+  }
+}
+
+// Two wires over a gap became one; its lines start beside the border there, on the face ahead of them.
+TEST_F(CleanedParallel, CrossesAGapAtAnAngle) {
+  constexpr double kRadius = 20000, kHalf = 20, kGap = 0.02, kLength = 9, kDistance = 3, kAngle = VyrPI / 3;
+  const auto makeHalf = [&](double from, double to) {
+    return Keep(MakeSurfaceBody(
+        *factory_, factory_->CreateCylinder(VyrMathAxis(), kRadius, from / kRadius, to / kRadius, -kHalf, kHalf)));
+  };
+  VyrBody* const shell = Keep(JoinSheets({makeHalf(-kHalf, 0), makeHalf(kGap, kHalf)}, 0.05));
+  const auto makeWire = [&](double from, double to) {
+    std::vector<VyrMathPoint> points;
+    for (const double share : {0.0, 0.5, 1.0}) {
+      const double at = std::lerp(from, to, share), turn = at * std::sin(kAngle) / kRadius;
+      points.emplace_back(kRadius * std::cos(turn), kRadius * std::sin(turn), at * std::cos(kAngle));
+    }
+    return Keep(MakePolyline(*factory_, points));
+  };
+  VyrBody* const wire = Keep(JoinSheets({makeWire(-kLength, 0), makeWire(kGap / std::sin(kAngle), kLength)}, 0.05));
+  const double places[2] = {0, 1}, values[2] = {kDistance, kDistance};
+  VyrLaw* const law = Keep(factory_->CreateInterpolatedLaw(2, places, values));
+  for (const short side : {1, -1}) {
+    for (const double along : {0.01, -0.01}) {
+      SCOPED_TRACE(side * along);
+      const std::unique_ptr<VyrDistanceTool> distance(VyrCreateTopGeodesicDistanceTool(factory_, &data_, side, law));
+      VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(distance.get());
+      tool->SetTolerance(0.05);
+      tool->SetNewSmoothing(1);
+      const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, wire, shell, tool));
+      int calls = 0;
+      Straightener straightener(factory_, &data_, calls);
+      straightener.MoveVertex(2, along);
+      static_cast<VyrTopParallelFreeze&>(*op).SetSimplifyTool(&straightener);
+      ASSERT_EQ(op->Run(), 0);
+      VyrBody* const result = Keep(op->GetResult());
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetNbDomains(), 1);
+      EXPECT_NEAR(MeasureLength(result), 2 * kLength, 1e-3);
+      for (const VyrVertex* const vertex : CellsOf<VyrVertex>(result)) {
+        const VyrMathPoint at = vertex->GetMathPoint();
+        EXPECT_NEAR(at.GetY() * std::cos(kAngle) - at.GetZ() * std::sin(kAngle), -side * kDistance, 1e-3);
+      }
     }
   }
 }
