@@ -12,11 +12,13 @@
 #include "VyrLawUtilities.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
+#include "VyrPCurve.h"
 #include "VyrPLine.h"
 #include "VyrPrismBasic.h"
 #include "VyrSurface.h"
 #include "VyrTopDirectionalDistanceTool.h"
 #include "VyrTopEuclidianDistanceTool.h"
+#include "VyrTopGeodesicDistanceTool.h"
 #include "VyrVariableParallelLaw.h"
 
 class DistanceTools : public CellsTest {
@@ -229,6 +231,15 @@ TEST_F(DistanceTools, FindTheFacesUnderTheCleanedWire) {
     EXPECT_EQ(senses[1], 1 - 2 * i);
     EXPECT_LT(face->GetSurface()->EvalPoint(*places[1]).DistanceTo({x, 4, 0}), 1e-9);
     delete places[1];
+    VyrSurface* surface = nullptr;
+    VyrPCurve* below = nullptr;
+    VyrCrvParam onPCurve;
+    VyrSurParam onSurface;
+    EXPECT_EQ(tool->ProjectOnOriginalSurface(curve, at, surface, below, onPCurve, onSurface), 1);
+    EXPECT_EQ(surface, face->GetSurface());
+    ASSERT_TRUE(below);
+    EXPECT_LT(below->EvalPoint(onPCurve).DistanceTo({x, 4, 0}), 1e-9);
+    EXPECT_LT(surface->EvalPoint(onSurface).DistanceTo({x, 4, 0}), 1e-9);
     EXPECT_EQ(tool->GetCurve3DOrientation(curve, at), 1);
 
     VyrMathVector normal;
@@ -254,4 +265,37 @@ TEST_F(DistanceTools, FindTheFacesUnderTheCleanedWire) {
   tool->SetEdgeMaps(0, nullptr);
   EXPECT_EQ(tool->GetType(), 3);
   EXPECT_EQ(tool->GetCurve3DOrientation(second, start), 2);
+}
+
+// Of all faces under a cleaned wire the one is left on which the parallel starts: up the bend, or on the floor.
+TEST_F(DistanceTools, FindTheFaceOnWhichAGeodesicParallelStarts) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrFace* const floor = CellAt<VyrFace>(bend, {5, 4, 0});
+  VyrSurface* const surface = floor->GetSurface();
+  VyrBody* const cleaned = Keep(MakePolyline(*factory_, {{6, 1, 0}, {6, 7, 0}}));
+  VyrEdge* const edge = CellsOf<VyrEdge>(cleaned)[1];
+  VyrSurParam from, to;
+  surface->GetParam({6, 1, 0}, from);
+  surface->GetParam({6, 7, 0}, to);
+  VyrEdge* const below = CellsOf<VyrEdge>(Keep(MakeWireBody(*factory_, {factory_->CreatePLine(surface, from, to)})))[1];
+  VyrMathVector normal;
+  floor->EvalNormal(from, normal);
+  const double ahead = (normal ^ VyrMathVector(0, 1, 0)).GetX();  // the side of a positive distance
+  const struct {
+    double distance;
+    VyrMathPoint end;
+  } cases[] = {{2, {5, 4, 0}}, {4 + 2.5 * VyrPI + 3, {15, 4, 10}}, {-3, {5, 4, 0}}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.distance);
+    VyrTopGeodesicDistanceTool tool(factory_, &data_, 1, Constant(one.distance * ahead));
+    CleanCurveEdgeMap* maps[] = {new CleanCurveEdgeMap(edge, edge->GetLimits(), below, {floor}, {1}, nullptr)};
+    tool.SetEdgeMaps(1, maps);
+    tool.SetBody3D(cleaned);
+    VyrListPtrVyrCell faces{floor};
+    VyrRawCollint orientations{1};
+    tool.SearchInitSupportFromAdjacentFace(edge, bend, faces, orientations);
+    ASSERT_EQ(faces.Size(), 1);
+    EXPECT_EQ(faces[1], CellAt<VyrFace>(bend, one.end));
+    tool.SetEdgeMaps(0, nullptr);
+  }
 }
