@@ -10,11 +10,14 @@
 #include "SurfaceSamples.h"
 #include "VyrCircle.h"
 #include "VyrCone.h"
+#include "VyrConnect.h"
+#include "VyrConnectSolution.h"
 #include "VyrCreateTopParallel.h"
 #include "VyrCylinder.h"
 #include "VyrDomainsOf.h"
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeodesicDistanceTool.h"
+#include "VyrGeodesicParallelFunction.h"
 #include "VyrHybProject.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrLayDownOperator.h"
@@ -28,6 +31,7 @@
 #include "VyrPlane.h"
 #include "VyrSphere.h"
 #include "VyrTopParallel.h"
+#include "VyrTracer.h"
 
 namespace {
 
@@ -649,6 +653,55 @@ TEST_F(GeodesicParallel, GivesPointsAtSeveralDistances) {
     EXPECT_LT(expected[i].DistanceTo({point[0], point[1], point[2]}), 1e-4) << i;
   }
   tool->RemoveExpliFunc();
+}
+
+// What the platform asks for each face on which a parallel may lie: its lines run over the bend and end on the wall.
+TEST_F(GeodesicParallel, IsDrawnFaceByFace) {
+  constexpr double kDistance = 6 + 2.5 * VyrPI + 3;
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  const std::unique_ptr<VyrLayDownOperator> layDown(
+      VyrCreateTopLayDown(factory_, &data_, Keep(MakePolyline(*factory_, {{4, 1, 0}, {4, 7, 0}})), bend));
+  layDown->Run();
+  VyrBody* const wire = Keep(layDown->GetResult());
+  VyrEdge* const guide = CellsOf<VyrEdge>(wire)[1];
+  VyrFace *const floor = CellAt<VyrFace>(bend, {5, 4, 0}), *const wall = CellAt<VyrFace>(bend, {15, 4, 10});
+  const double places[2] = {0, 1}, values[2] = {kDistance, kDistance};
+  VyrGeodesicDistanceTool tool(factory_, 1, Keep(factory_->CreateInterpolatedLaw(2, places, values)));
+  VyrParallelConnectTool context(level_, &tool, nullptr, false);
+  context.SetAttributes({bend, ShellOf(bend), wire->GetDomain(1), guide});
+  for (VyrFace* const face : {floor, wall}) {
+    context.SetVariableAttribute(face);
+    const std::unique_ptr<VyrConnect> connect(
+        CreateConnect(factory_, level_, guide->GetCurve(), 1, face->GetSurface(), 1, &context));
+    ASSERT_EQ(connect->GetNumberOfSolutions(), face == wall);
+    if (face == floor) continue;
+    const std::vector<VyrTraceNode>& nodes = connect->GetSolution()->GetNodes();
+    EXPECT_NEAR(nodes.front().point.DistanceTo(nodes.back().point), 6, 1e-5);
+    for (const VyrTraceNode& node : nodes) EXPECT_NEAR(node.point.GetZ(), 8, 1e-5);
+  }
+
+  VyrGeodesicParallelFunction function(factory_, level_, bend, ShellOf(bend), floor, wall, guide, 1, tool.GetGivenLaw(),
+                                       1, &context, factory_->GetTolerance(), nullptr);
+  VyrCrvParam middle;
+  middle.SetParam(0.5, guide->GetLimits());
+  const double t = middle.GetParam();
+  double at[2], along[2], length = 0, u = 0, v = 0;
+  function.Eval(t, at);
+  function.EvalFirstDeriv(t, along);
+  const VyrSurface* const surface = wall->GetSurface();
+  EXPECT_LT(surface->EvalPoint({at[0], at[1], surface}).DistanceTo({15, 4, 8}), 1e-5);
+  VyrMathVector du, dv, onwards;
+  surface->EvalFirstDerivatives({at[0], at[1], surface}, du, dv);
+  EXPECT_LT((du * along[0] + dv * along[1] - VyrMathVector(0, 1, 0)).Norm(), 1e-6);
+
+  // Where the line ends on any face: the wall is told though the floor was asked for.
+  function.CouplingCrvValidationCheckOn();
+  function.Eval(t, at);
+  ASSERT_TRUE(function.GetInfo(length, u, v, onwards));
+  EXPECT_NEAR(length, kDistance, 1e-5);
+  EXPECT_LT(surface->EvalPoint({u, v, surface}).DistanceTo({15, 4, 8}), 1e-5);
+  EXPECT_GT(onwards.GetZ(), 0);
+  EXPECT_EQ(context.GetEndSurface(), surface);
 }
 
 // It passes half a resolution beside the corner of three faces, along one of their edges for a while.

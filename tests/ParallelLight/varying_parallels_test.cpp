@@ -264,3 +264,26 @@ TEST_F(VaryingParallel, TellsItsKinks) {
   }
   EXPECT_EQ(numbers, (std::vector<int>{4, 5, 5, 4}));
 }
+
+// Where the distance passes the radius of an arc, the parallel runs through its centre and goes on against the arc.
+TEST_F(VaryingParallel, RunsThroughTheCentreOfAnArc) {
+  constexpr double kRadius = 5, kTurn = 2;
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-40, -40, 0}, {80, 0, 0}, {0, 80, 0}));
+  VyrBody* const arc = Keep(MakeArcs(*factory_, VyrMathAxis(), kRadius, 0, kTurn, 1));
+  for (const auto& [first, last] : {std::pair(3.0, 8.0), {1.0, 6.0}, {6.0, 4.0}, {8.0, 1.0}}) {
+    SCOPED_TRACE(first);
+    const std::unique_ptr<VyrDistanceTool> tool(
+        VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, MakeLaw({0, 1}, {first, last})));
+    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, arc, sheet, tool.get()));
+    ASSERT_EQ(op->Run(), 0);
+    VyrBody* const result = Keep(op->GetResult());
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    // A spiral whose way to the centre shrinks evenly with the angle.
+    const double slope = std::abs(last - first) / kTurn;
+    const auto measure = [slope](double way) {
+      return (way * std::hypot(way, slope) / slope + slope * std::asinh(way / slope)) / 2;
+    };
+    EXPECT_NEAR(MeasureLength(result), std::abs(measure(kRadius - first) - measure(kRadius - last)), 1e-3);
+  }
+}
