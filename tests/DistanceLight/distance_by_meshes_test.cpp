@@ -117,6 +117,30 @@ TEST_F(DistanceByMeshes, TheReferencePointChoosesBetweenEquals) {
   EXPECT_LT(points[1].DistanceTo({3, 4, 5}), 1e-6);
 }
 
+// The search has no single end then, and begins again beside its start. Points of a plate lie far from a rod over it.
+TEST_F(DistanceByMeshes, OfRodsIsTheSameAlongThem) {
+  VyrGeoFactory& f = *factory_;
+  level_->SetLevel(8000);
+  const VyrMathVector up(0, std::sin(0.2), std::cos(0.2)), aside(0, std::cos(0.2), -std::sin(0.2));
+  VyrBody* const rod = Keep(MakeCylinder(f, At(VyrMathO + up * 12 - VyrMathVector(15, 0, 0), {1, 0, 0}), 5, 30));
+  const struct {
+    VyrBody* other;
+    double distance;
+  } rows[] = {
+      {Keep(MakeSheet(f, VyrMathO - aside * 30 - VyrMathVector(30, 0, 0), {60, 0, 0}, aside * 60)), 7},
+      {Keep(MakeCylinder(f, At(VyrMathO + up * 12 + aside * 20 - VyrMathVector(20, 0, 0), {1, 0, 0}), 4, 30)), 11}};
+  for (const auto& row : rows) {
+    for (const bool exchanged : {false, true}) {
+      VyrBody *const first = exchanged ? row.other : rod, *const second = exchanged ? rod : row.other;
+      VyrDistanceMinBodyBodyR17Driver driver(factory_, &data_, first, second, VyrMathO);
+      ASSERT_EQ(driver.Run(), 0);
+      std::unique_ptr<VyrDistanceDriverResult> result;
+      driver.TransferResult(result);
+      EXPECT_NEAR(result->distance, row.distance, 1e-6);
+    }
+  }
+}
+
 // Each search finds what the points of the meshes alone do not show.
 TEST_F(DistanceByMeshes, EverySearchLeadsToTheAnswer) {
   VyrBody* const ball = Keep(MakeSphere(*factory_, At({0, 0, 0}), 5));
