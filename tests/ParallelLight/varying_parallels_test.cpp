@@ -18,10 +18,14 @@
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroReplayContext.h"
+#include "VyrKroStream.h"
 #include "VyrLawUtilities.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
+#include "VyrMathTransformation.h"
 #include "VyrRemoveLocated.h"
+#include "VyrReplay.h"
 #include "VyrTopGeodesicDistanceTool.h"
 #include "VyrTopParallel.h"
 #include "VyrTopParallelFreeze.h"
@@ -286,4 +290,40 @@ TEST_F(VaryingParallel, RunsThroughTheCentreOfAnArc) {
     };
     EXPECT_NEAR(MeasureLength(result), std::abs(measure(kRadius - first) - measure(kRadius - last)), 1e-3);
   }
+}
+
+// The distance grows with the model.
+TEST_F(VaryingParallel, RunsFromItsRecordOnALargerModel) {
+  constexpr double kScale = 2;
+  const auto makeSheet = [&](double scale) {
+    return Keep(MakeSheet(*factory_, {0, -20 * scale, 0}, {60 * scale, 0, 0}, {0, 40 * scale, 0}));
+  };
+  const auto makeWire = [&](double scale) {
+    return Keep(MakePolyline(*factory_, {{10 * scale, 0, 0}, {20 * scale, 0, 0}}));
+  };
+  VyrBody *const sheet = makeSheet(1), *const wire = makeWire(1);
+  VyrKroReplayContext larger(factory_);
+  larger.MapObject(sheet->GetTag(), makeSheet(kScale));
+  larger.MapObject(wire->GetTag(), makeWire(kScale));
+  larger.SetScale(kScale, VyrMathTransformation());
+  const std::unique_ptr<VyrDistanceTool> tool(
+      VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, MakeLaw({0, 1}, {1, 3})));
+  const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, wire, sheet, tool.get()));
+  VyrKroStream record;
+  VyrKroOperator::SetRecordStream(&record);
+  op->Run();
+  VyrKroOperator::SetRecordStream(nullptr);
+  Keep(op->GetResult());
+  record.Rewind(&larger);
+  const std::unique_ptr<VyrKroOperator> loaded(VyrReplayOperator(record));
+  auto* const replayed = dynamic_cast<VyrTopParallel*>(loaded.get());
+  ASSERT_TRUE(replayed);
+  ASSERT_EQ(replayed->Run(), 0);
+  VyrBody* const result = Keep(replayed->GetResult());
+  ASSERT_TRUE(result);
+  for (const VyrVertex* const vertex : CellsOf<VyrVertex>(result)) {
+    const VyrMathPoint at = vertex->GetMathPoint();
+    EXPECT_NEAR(std::abs(at.GetY()), kScale * std::lerp(1, 3, at.GetX() / kScale / 10 - 1), 1e-6);
+  }
+  EXPECT_NEAR(MeasureLength(result), kScale * std::sqrt(104), 1e-6);
 }
