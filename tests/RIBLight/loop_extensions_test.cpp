@@ -5,13 +5,14 @@
 #include "NupletCuts.h"
 #include "PatchBody.h"
 #include "PlaneRib.h"
+#include "SmallRib.h"
 #include "TestBodies.h"
-#include "VyrComplFace.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrLoop.h"
 #include "VyrLoopExtension.h"
 #include "VyrMathConstants.h"
+#include "VyrNurbsCurve.h"
 #include "VyrRibTopOp.h"
 #include "VyrSurface.h"
 #include "VyrTopologicalOperator.h"
@@ -56,9 +57,14 @@ TEST_F(LoopExtensions, ShareTheLoopWithTheFace) {
 // What is not in the face is beyond its loop, wherever the seam lies.
 TEST_F(LoopExtensions, CoverTheRestOfClosedSurfaces) {
   const VyrMathAxis up;
+  VyrCurve* const profile = Keep(factory_->CreateNurbsCurve(
+      3, {0, 1, 2}, {4, 2, 4}, {{13, 0, 0}, {13, 0, 2}, {8, 0, 3}, {8, 0, -3}, {13, 0, -2}, {13, 0, 0}}));
+  VyrListPtrVyrBody bodies{MakeSurfaceBody(*factory_, factory_->CreateRevolutionSurface(profile, up, 0, Vyr2PI), 2, 2)};
   for (VyrBody* solid : {MakeCylinder(*factory_, up, 5, 20), MakeSphere(*factory_, up, 5),
-                         MakeTorus(*factory_, up, 10, 3), MakeCone(*factory_, up, 5, 10)}) {
-    VyrBody* const body = Keep(MakeFreeShells(solid));
+                         MakeTorus(*factory_, up, 10, 3), MakeCone(*factory_, up, 5, 10)})
+    bodies.Append(MakeFreeShells(solid));
+  for (VyrBody* const body : bodies) {
+    Keep(body);
     for (VyrFace* const face : CellsOf<VyrFace>(body)) {
       if (!face->GetSurface()->IsClosedU()) continue;
       const VyrSurLimits all = face->GetSurface()->GetLimits();
@@ -100,7 +106,10 @@ TEST_F(LoopExtensions, StayNearTheFaceOnALongSurface) {
 TEST_F(LoopExtensions, StayWhenTheyAreExported) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
   VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+  const VyrRef<VyrFace> takenBack(Extend(sheet, face, 1).ExportComplementaryFace(1));
+  EXPECT_EQ(ribbon_->GetLoopExtension(1)->UnExportComplementaryFace(1), takenBack.get());
   VyrLoopExtension& extension = Extend(sheet, face, 1);
+  EXPECT_TRUE(takenBack->IsDeleted());
   VyrSurLimits box;
   extension.Get2DBoundingBox(box);
   const double size = factory_->GetModelSize();
@@ -163,6 +172,51 @@ TEST_F(TracksBeyondBorders, GoOnOnTheExtension) {
   }
 }
 
+// The owner of a rib lets it out of its sheet, and it comes back over the rectangle around the sheet and the bands
+// beside that.
+using RibsBeyondBorders = SectionRibTest;
+TEST_F(RibsBeyondBorders, ComeBackToTheirSheet) {
+  const struct {
+    const char* name;
+    double x, y, radius;
+  } cases[] = {{"over the rectangle", 10, 10, 4},
+               {"over a band, too", 10, 10, 6},
+               {"through a corner of the sheet", 8, 14, std::sqrt(20)},
+               {"from band to band through a corner of the rectangle", 10, 10, std::sqrt(50)},
+               {"touching a band in that corner", 9, 15, 6}};
+  for (const auto& one : cases) {
+    for (const int direction : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << one.name << ", direction " << direction);
+      const VyrMathAxis axis({one.x, one.y, -5}, {std::cos(0.3), std::sin(0.3), 0}, {-std::sin(0.3), std::cos(0.3), 0});
+      SetShell(Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0})),
+               Keep(factory_->CreateCylinder(axis, one.radius, 0, Vyr2PI, 0, 10)));
+      VyrRibTopOp ribbon(level_, nullptr, body_);
+      ribbon.AddDomainsToKeep();
+      macroTool_->SetRibTopOp(&ribbon);
+      VyrFace* const face = CellsOf<VyrFace>(macroTool_->GetSupportDomain(1))[1];
+      VyrSurface* const plane = face->GetSurface();
+      VyrSurLimits inner({-5, -5, plane}, {15, 15, plane}), outer({-9, -9, plane}, {25, 25, plane});
+      VyrLoopExtension& extension =
+          *ribbon.GetLoopExtension(ribbon.CreateLoopExtension(face, face->GetDomain(1), false, inner));
+      for (const int side : {2, 3}) {
+        unsigned char sides[4] = {0, 0, 0, 0};
+        sides[side] = 1;
+        ASSERT_TRUE(extension.AddSupplementaryFace(sides, inner, outer, inner.GetLow()));
+      }
+      StartAt({8, 9, 0});
+      Grow(direction);
+      VyrTopRibNuplet& last = *rib_->GetEndNuplet(direction);
+      VyrTopRibSupCand& next = *last.GetSupCand(direction, 1);
+      next.Add(new VyrTopRibSupport(last.GetSupp(1), VyrTopRibSupport::kOutside), false, false);
+      next.Lock(VyrTopRibPropagationNormal);
+      EXPECT_TRUE(Grow(direction));
+      EXPECT_EQ(rib_->IsClosed(), VyrTopRib::kClosed);
+      EXPECT_NEAR(GetLength(), Vyr2PI * one.radius, 1e-4);
+      rib_.reset();
+    }
+  }
+}
+
 // Ribs over a complementary face are needless when they come back to the loop or close on themselves.
 class NeedlessRibs : public PlaneRibTest {
 protected:
@@ -173,21 +227,21 @@ protected:
     bool isRemoved = false;
   };
   // One nuplet for each edge, each appended as a chain of its own; tells which were removed.
-  std::string RemoveFrom(VyrComplFace& face, const VyrListPtrVyrEdge& edges) {
+  std::string RemoveFrom(VyrLoopExtension& extension, const VyrListPtrVyrEdge& edges) {
     std::vector<std::unique_ptr<Nuplet>> nuplets;
     for (VyrEdge* const edge : edges) {
       nuplets.push_back(std::make_unique<Nuplet>());
       nuplets.back()->SetTool(macroTool_->GetTool());
-      nuplets.back()->SetSupport(1, {face.GetInitialFace(), 1, 1, VyrTopRibSupport::kInside});
+      nuplets.back()->SetSupport(1, {extension.GetInitialFace(), 1, 1, VyrTopRibSupport::kInside});
       nuplets.back()->AddTrack(edge, 1, false);
       short orientation = 2;
-      face.AppendNuplet(nuplets.back().get(), 1, nullptr, nullptr, &orientation);
+      extension.AppendNuplet(1, nuplets.back().get(), 1, nullptr, nullptr, &orientation);
       EXPECT_EQ(orientation, 1);
     }
-    face.RemoveUnnecessaryExtrRib();
+    extension.RemoveUnnecessaryExtrRib(1);
     std::string removed;
     for (const auto& nuplet : nuplets) removed += nuplet->isRemoved ? '1' : '0';
-    for (const auto& nuplet : nuplets) face.ForgetNuplet(nuplet.get());
+    for (const auto& nuplet : nuplets) extension.RemoveNup(nuplet.get());
     return removed;
   }
 };
@@ -195,11 +249,15 @@ protected:
 TEST_F(NeedlessRibs, AreJoinedInAnyOrder) {
   SetSupports({Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}))});
   VyrFace* const face = GetFace(1);
-  VyrComplFace complFace(body_, face, face->GetDomain(1), level_, nullptr, nullptr, true);
+  VyrRibTopOp ribbon(level_, nullptr, body_);
+  ribbon.AddDomainsToKeep();
+  VyrSurLimits none;
+  VyrLoopExtension& extension =
+      *ribbon.GetLoopExtension(ribbon.CreateLoopExtension(face, face->GetDomain(1), false, none));
   const VyrListPtrVyrEdge ring =
       CellsOf<VyrEdge>(Keep(MakePolyline(*factory_, {{20, 0, 0}, {30, 0, 0}, {30, 5, 0}, {20, 5, 0}}, true)));
   ASSERT_EQ(ring.Size(), 4);
-  EXPECT_EQ(RemoveFrom(complFace, {ring[1], ring[3], ring[2], ring[4]}), "1111");
-  EXPECT_EQ(RemoveFrom(complFace, {ring[1], ring[4], ring[2]}), "000") << "it ends off the loop";
-  EXPECT_EQ(RemoveFrom(complFace, {CellsOf<VyrEdge>(face)[1], ring[2]}), "10");
+  EXPECT_EQ(RemoveFrom(extension, {ring[1], ring[3], ring[2], ring[4]}), "1111");
+  EXPECT_EQ(RemoveFrom(extension, {ring[1], ring[4], ring[2]}), "000") << "it ends off the loop";
+  EXPECT_EQ(RemoveFrom(extension, {CellsOf<VyrEdge>(face)[1], ring[2]}), "10");
 }

@@ -127,10 +127,11 @@ private:
     middle.SetParam(0.5, curve.GetLimits());
     const VyrMathPoint point = curve.EvalPoint(middle);
     const VyrMathVector way =
-        GetNormal(*face.GetSurface(), point) * (face.GetGeometryOrientation() * GetSupp(1)->GetOrientation()) ^
-        GetNormal(cutter, point);
+        GetNormal(*face.GetSurface(), point) * (face.GetGeometryOrientation() * GetSense()) ^ GetNormal(cutter, point);
     return way * curve.EvalFirstDerivative(middle) > 0 ? -1 : 1;
   }
+  // A face beyond a loop counts as seen from the other side.
+  int GetSense() { return GetSupp(1)->GetOrientation() * (GetSupp(1)->HasLoopExtension() ? -1 : 1); }
   static VyrMathVector GetNormal(VyrSurface& surface, const VyrMathPoint& point) {
     VyrSurParam at;
     VyrMathVector normal;

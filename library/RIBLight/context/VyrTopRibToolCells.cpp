@@ -13,6 +13,7 @@
 #include "VyrTopData.h"
 #include "VyrTopRibMacroTool.h"
 #include "VyrTopRibTool.h"
+#include "VyrTopTools.h"
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 #include "VyrVertexIterator.h"
@@ -85,6 +86,7 @@ private:
   bool IsStop(VyrEdge* edge) const {
     if (!previous_) return false;
     if (IsAfter(2) && tool_.IsRelated(op_, edge, static_cast<VyrFace*>(previous_))) return false;
+    if (IsAfter(1) && !walk_.iterator) return true;
     if (tool_.macroTool_->IsStoppedByFreeEdge(walk_.support)) return true;
     int faces = 0, carriers = 0;
     return IsFreeBorderEdge(walk_.body, tool_.macroTool_->GetSoftwareConfiguration(), edge, faces, carriers) &&
@@ -125,6 +127,33 @@ void StartWalk(VyrVertexIterator& iterator, VyrEdge* edge, VyrFace* face, VyrSof
                          VyrIsAtLevel(configuration, VyrKroVersionLevel_Fillet_SymetricGapMaxConnectCandidates);
   if (mayDiffer && edge && face && !edge->IsBounding(face)) return;
   iterator.StartAt(edge, face);
+}
+
+// Around a vertex that only complementary faces have: the cells in the order of an iterator that starts there.
+std::vector<VyrCell*> WalkOverExtension(VyrLoopExtension& extension, VyrVertex* vertex, VyrEdge* startEdge,
+                                        VyrFace* startFace) {
+  std::vector<VyrCell*> cells;
+  const auto comesBackOver = [&](VyrEdge* edge) {
+    VyrFace* face = startFace;
+    while (edge && std::find(cells.begin(), cells.end(), edge) == cells.end()) {
+      cells.push_back(edge);
+      extension.GetNextEdgeAndFaceAroundVertex(vertex, face, edge, face, edge);
+      if (face) cells.push_back(face);
+      if (face == startFace) return true;
+    }
+    return false;
+  };
+  VyrListPtrVyrEdge edges;
+  VyrTopTools::GetBnddEdgesOnFace(vertex, startFace, edges);
+  VyrEdge* const first = startEdge ? startEdge : edges[1];
+  if (comesBackOver(first)) return cells;
+  // What lies on the other side comes from its border to the start face.
+  const auto met = static_cast<std::ptrdiff_t>(cells.size());
+  edges.Remove(first);
+  comesBackOver(edges[1]);
+  std::reverse(cells.begin() + met, cells.end());
+  cells.push_back(startFace);
+  return cells;
 }
 
 template <class T>
@@ -168,19 +197,8 @@ VyrVertexIterator* VyrTopRibTool::GetAdjacentCells(VyrBody* body, VyrVertex* ver
     AroundVertex around(*this, macroTool_->GetTopologicalOperator(body));
     if (walk_.iterator) {
       while (VyrCell* const cell = walk_.iterator->Next()) around.Visit(cell);
-    } else {
-      VyrFace* face = startFace;
-      VyrEdge* edge = startEdge;
-      VyrListPtrVyrEdge met;
-      do {
-        VyrFace* nextFace = nullptr;
-        VyrEdge* nextEdge = nullptr;
-        loopExtension->GetNextEdgeAndFaceAroundVertex(vertex, face, edge, nextFace, nextEdge);
-        face = nextFace;
-        edge = nextEdge;
-        if (face) around.Visit(face);
-        if (edge) around.Visit(edge);
-      } while (edge && face && edge != startEdge && face != startFace && met.AppendIfAbsent(edge));
+    } else if (startFace) {
+      for (VyrCell* const cell : WalkOverExtension(*loopExtension, vertex, startEdge, startFace)) around.Visit(cell);
     }
     around.Finish();
   }
