@@ -485,6 +485,11 @@ TEST_F(Partings, LeadRibbonsOnAroundTheirCuts) {
   EXPECT_EQ(parting_->GetPartingShellType(shell), kSide2);
   EXPECT_EQ(parting_->GetOutPartingFace(outside[1], cuts[1], nullptr, false), nullptr);
   EXPECT_EQ(parting_->GetOutPartingFace(outside[1], cuts[1], nullptr, true), inside[1]);
+  SetSection({{0, 5, 0}, {0, 1, 0}});
+  EXPECT_TRUE(macroTool_->IsTouchingParting(corner, wall));
+  EXPECT_FALSE(macroTool_->IsTouchingParting(CellAt<VyrVertex>(wall, {0, 0, 10}), wall));
+  EXPECT_TRUE(macroTool_->IsEdgeCuttingOnInitialBody(cuts[1], outside[1]));
+  EXPECT_FALSE(macroTool_->IsEdgeCuttingOnInitialBody(CellAt<VyrEdge>(outside[1], {-5, 5, 4}), outside[1]));
 
   VyrEdge* const upright = CellAt<VyrEdge>(parting_->GetInitialShell(), {0, 0, 7});
   VyrListPtrVyrEdge here, beyond;
@@ -567,6 +572,34 @@ TEST_F(Partings, TakeEdgesBeyondThemOutOfARibbon) {
     EXPECT_FALSE(parting_->EdgeIsInOrUnknown(edges[1], nullptr, nullptr));
     EXPECT_TRUE(parting_->EdgeIsInOrUnknown(edges[2], nullptr, nullptr));
   }
+}
+
+// The upright edge of the box belongs to a ribbon that a deadlock limits. It is known as it was before the partings
+// have divided it; what lies beyond that of the deadlock is kept, whatever the other one does.
+TEST_F(Partings, LimitARibbonWhoseEdgesTheyDivide) {
+  Make({{{-5, -5, 4}, kAlongX, kAlongY}, {{-5, -5, 7}, kAlongX, kAlongY}});
+  VyrListPtrVyrFace given;
+  VyrRawCollint orientations;
+  parting_->GetInitialPartingFaces(1, given, orientations);
+  const VyrListPtrVyrEdge before{CellAt<VyrEdge>(parting_->GetInitialShell(), {10, 0, 5})};
+  VyrLimitingInfoForEdge info(given[1]->GetBody(), before);
+  int deadlock = 0;
+  info.SetSpecForDeadLock(reinterpret_cast<VyrDynEdgeFilletRibbon*>(&deadlock));
+  VyrRawCollPV infos{&info};
+  parting_->AddLimitingInfoForEdge(infos);
+  EXPECT_TRUE(parting_->IsAssocWithRibbon(1) && !parting_->IsAssocWithRibbon(2));
+  VyrTopPropagationEdge whole(before, {1});
+  parting_->SetWithRibbonEdges(&whole);
+  Cut();
+  parting_->UpdateLimitingInfoForEdge(journal_.get());
+  ASSERT_EQ(info.GetNumberOfRibbonEdges(), 3);
+  EXPECT_EQ(info.GetSpecEdges(), info.GetRibbonEdges());
+  VyrTopPropagationEdge ribbon(info.GetRibbonEdges(), {1, 1, 1});
+  VyrListPtrVyrEdge removed;
+  parting_->UpdateSA(&ribbon, &removed, &deadlock);
+  ASSERT_EQ(removed.Size(), 1);
+  EXPECT_NEAR(removed[1]->GetRepresentativePoint().GetZ(), 2, 1e-6);
+  EXPECT_EQ(info.GetKeptEdges(), ribbon.GetEdges());
 }
 
 // The rib runs round the box, from the floor on.
@@ -669,6 +702,26 @@ TEST_F(Partings, LetARingCloseThatBeginsOnThem) {
         macroTool_->GetPartingTypesOfNuplets(1, rib_->GetSize(), 1, rib_.get(), types);
         for (const int type : types) EXPECT_NE(type, kSide2);
       }
+    }
+  }
+}
+
+// A rib begins below a folded strip, on a sheet that parts one of its faces or runs along the fold, and goes on over
+// the side where ribs stay.
+TEST_F(Partings, LeadRibsOnOverTheInitialShell) {
+  const double second = std::hypot(10, 3);
+  for (const double x : {5., 10.}) {
+    for (const short orientation : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << "parting at " << x << ", " << orientation);
+      Make(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 3}}),
+           MakeSheet(*factory_, {x, 0, -5}, {0, 8, 0}, {0, 0, 10}), orientation);
+      Cut();
+      SetSection({{0, 4, 0}, {0, 1, 0}});
+      VyrListPtrVyrFace below;
+      parting_->GetPartingFaces(kSide1, 1, below);
+      ASSERT_EQ(StartWith(1, VyrListPtrVyrCell{below[1]}), 1);
+      EXPECT_TRUE(Grow(1));
+      EXPECT_NEAR(GetLength(), 5 + (orientation == 1 ? 10 - x + second : x), 1e-6);
     }
   }
 }

@@ -81,6 +81,17 @@ bool IsSmoothAt(VyrSoftwareConfiguration* configuration, VyrEdge* edge, VyrVerte
   return sharpness.sharpness == kSmooth;
 }
 
+// A parting that runs along an edge of the shell cuts the faces beside it there.
+bool CutsBeside(const VyrTopRib& rib, VyrEdge* edge, const VyrFace* face, short& side) {
+  const VyrParting* const parting = rib.GetMacroTool()->GetPartingElement();
+  VyrCell* carrier = nullptr;
+  if (!parting || !parting->IsCuttingEdge(edge, &carrier) || !VyrAs<VyrEdge>(carrier) || !carrier->IsBounding(face)) {
+    return false;
+  }
+  side = 2;
+  return true;
+}
+
 }  // namespace
 
 bool VyrTopRibIsNextRolling(VyrTopRib* rib, int direction, VyrTopRibNuplet* nuplet, int support, VyrSupContact* contact,
@@ -129,8 +140,8 @@ bool VyrTopRibIsNextRollingSmooth(VyrTopRib* rib, VyrCell* cell1, VyrCell* cell2
 
   // A cutting edge stands for a border that is still to come: both sides belong together.
   short side1 = 0, side2 = 0;
-  const bool cuts1 = rib->GetMacroTool()->IsACuttingEdge(face1, edge, side1);
-  const bool cuts2 = rib->GetMacroTool()->IsACuttingEdge(face2, edge, side2);
+  const bool cuts1 = rib->GetMacroTool()->IsACuttingEdge(face1, edge, side1) || CutsBeside(*rib, edge, face1, side1);
+  const bool cuts2 = rib->GetMacroTool()->IsACuttingEdge(face2, edge, side2) || CutsBeside(*rib, edge, face2, side2);
   if (cuts1 || cuts2) {
     if (!cuts1) side1 = edge->GetSideInFace(face1);
     if (!cuts2) side2 = edge->GetSideInFace(face2);
