@@ -27,6 +27,20 @@ TEST_F(Propagation, PassesSmoothEdgesUntilABorder) {
   EXPECT_NEAR(GetLength(), 30, 1e-6);
 }
 
+// The shell moves to another body while the rib grows.
+TEST_F(Propagation, GoesOnInAnotherBody) {
+  SetShell(Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {14, 0, 0}, {30, 0, 0}})),
+           PlaneThrough({0, 4, 0}, {1, 4, 0}, {0, 4, 1}));
+  StartAt({12, 4, 0});
+  VyrBody* const other = Keep(factory_->CreateBody());
+  VyrDomain* const shell = macroTool_->GetSupportDomain(1);
+  other->AddDomain(shell, shell->GetLocation());
+  body_->RemoveDomain(shell, 0);
+  macroTool_->UpdateWithNewBody(body_, other);
+  EXPECT_TRUE(Grow(1) && Grow(-1));
+  EXPECT_NEAR(GetLength(), 30, 1e-6);
+}
+
 TEST_F(Propagation, StopsAtASharpEdgeUnlessAllowed) {
   for (const bool isAllowed : {false, true}) {
     SCOPED_TRACE(isAllowed);

@@ -64,6 +64,9 @@ void VyrTopRibMacroTool::Set(VyrBody* creationBody, int nbSupports, VyrListPtrVy
 
 void VyrTopRibMacroTool::UpdateWithNewBody(VyrBody* oldBody, VyrBody* newBody) {
   if (creationBody_ == oldBody) creationBody_ = newBody;
+  for (VyrBody*& body : supports_.GetBodies()) {
+    if (body == oldBody) body = newBody;
+  }
   for (const auto& tool : ribTools_) {
     if (tool) tool->UpdateWithNewBody(oldBody, newBody);
   }
