@@ -12,6 +12,7 @@
 #include "VyrNurbsCurve.h"
 #include "VyrPCircle.h"
 #include "VyrPlane.h"
+#include "VyrRibContactCouple.h"
 #include "VyrTopologicalOperator.h"
 
 namespace {
@@ -310,6 +311,52 @@ TEST_F(CrossingRibs, AreMetByTheNupletAfterATurn) {
   }
 }
 
+// Where a line crosses two circles, the places are the same for ribs that run together.
+TEST_F(CrossingRibs, WithEqualCirclesMakeTheSameCouples) {
+  for (const double radius : {2.0, 2.5}) {
+    const auto line = MakeRib({0, 15, 0}, {1, 15, 0}, {15, 15, 0}), circle = MakeCircle({15, 15, 0}, 2, 0, {15, 15, 0}),
+               other = MakeCircle({15, 15, 0}, radius, 1, {15, 15, 0});
+    const auto makeCouple = [&](VyrTopRib& second) {
+      const Crossing crossing = Cross(*line, 0, second, 0, false).at(0);
+      const VyrSupContact contacts[2];
+      return std::make_unique<VyrRibContactCouple>(line.get(), &second, contacts, crossing.first, crossing.second);
+    };
+    EXPECT_EQ(makeCouple(*circle)->HasSameNuplets(makeCouple(*other).get()), radius == 2);
+  }
+  RemoveCrossings();
+}
+
+// A rib was parted where another one crosses it: both parts end in the crossing then.
+TEST_F(CrossingRibs, CrossWhereOneWasParted) {
+  const auto line = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0}),
+             whole = MakeRib({10, 12, 0}, {11, 13, 0}, {15, 15, 0});
+  VyrListPtrVyrTopRibNuplet nuplets, left, right;
+  const int start = whole->GetStartOfRib(), end = whole->GetEndOfRib();
+  whole->ExtractNuplets(nuplets);
+  for (int i = 1; i <= nuplets.Size(); ++i) {
+    if (i < start || i > end) {
+      delete nuplets[i];
+    } else {
+      (nuplets[i]->GetTrack(1)->GetRepresentativePoint().GetX() < 10 ? left : right).Append(nuplets[i]);
+    }
+  }
+  VyrTopRib parts[2];
+  for (VyrTopRib& part : parts) part.SetMacroTool(macroTool_.get());
+  parts[0].SetList(left, 1, left.Size(), 1);
+  parts[1].SetList(right, 1, right.Size(), 1);
+  VyrIntersectRib crossing(line.get(), 0, line->GetStartOfRib(), line->GetEndOfRib(), 1, 0);
+  crossing.SetVsRib(&parts[0], 0, 1, left.Size(), 1, 0);
+  crossing.AppendRibToSynchronize(&parts[1]);
+  VyrListPtrVyrSupContact pairs;
+  VyrRawCollint indices1, indices2;
+  crossing.Run(pairs, indices1, indices2);
+  ASSERT_EQ(pairs.Size(), 1);
+  VyrVertex* const vertex = pairs[1][0].GetEndVertex();
+  delete[] pairs[1];
+  EXPECT_LT(vertex->GetMathPoint().DistanceTo({10, 12, 0}), 1e-6);
+  for (VyrTopRib& part : parts) EXPECT_TRUE(part.GetEndVertex(1, 1) == vertex || part.GetEndVertex(-1, 1) == vertex);
+}
+
 TEST_F(CrossingRibs, DoNotCrossThemselvesWhereTheyWereDivided) {
   const auto rib = MakeRib({0, 12, 0}, {1, 12, 0}, {15, 15, 0});
   auto* const track = static_cast<VyrEdge*>(rib->GetNuplet(2)->GetTrack(1));
@@ -367,6 +414,11 @@ TEST_F(CrossingRibs, MeetEdges) {
     VyrRawCollint indices;
     crossing.Run(pairs, indices);
     EXPECT_EQ(pairs.Size(), one.count);
+    if (one.count) {
+      VyrCrvParam onEdge, onTrack;
+      crossing.GetIntersectionParams(onEdge, onTrack);
+      EXPECT_LT(onEdge.GetCurve()->EvalPoint(onEdge).DistanceTo(onTrack.GetCurve()->EvalPoint(onTrack)), 1e-6);
+    }
     for (const VyrSupContact* const pair : pairs) {
       EXPECT_NEAR(pair[0].GetEndVertex()->GetMathPoint().GetY(), 12, 1e-6);
       EXPECT_EQ(pair[0].GetTrackCell(), edge);

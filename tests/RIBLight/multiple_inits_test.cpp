@@ -1,4 +1,5 @@
 // Initial solutions that a rib did not take, until other ribs cover them.
+#include "NupletSorting.h"
 #include "SmallRib.h"
 #include "TestBodies.h"
 #include "VyrErrors.h"
@@ -42,14 +43,15 @@ TEST_F(MultipleInits, GoWhenAnotherRibCoversThem) {
   const auto owner = GrowFrom(solutions_.GetList(1), 1);
   VyrRibMultiInitManager manager(owner.get(), nullptr, 0, std::make_unique<VyrRawCollint>(firsts_),
                                  std::make_unique<VyrRawCollint>(lasts_), solutions_);
-  EXPECT_FALSE(manager.CheckAndCleanInits(false, true));
+  VyrRawCollPV managers{&manager};
+  EXPECT_FALSE(CheckAndCleanMultipleInits(managers, false, true, false));
   EXPECT_EQ(manager.GetNextNonRedundantSolution(), 1);
   ASSERT_TRUE(manager.GetListOfInits(1));
 
   const auto other = GrowFrom(again.GetList(2), 2);
   again.CleanNuplets(2, false);
   manager.AppendNewRib(other.get());
-  EXPECT_TRUE(manager.CheckAndCleanInits(false, true));
+  EXPECT_TRUE(CheckAndCleanMultipleInits(managers, false, true, false));
   EXPECT_EQ(manager.GetOwnerRibbon(), nullptr);
 }
 
@@ -93,7 +95,8 @@ TEST_F(MultipleInits, GoWithoutTheirPositions) {
   again.AppendSize(1);
   again.AddNextList();
   again.GetList(1).Append(macroTool_->GetTool()->CloneNuplet(owner->GetNuplet(1)));
-  VyrRibMultiInitManager manager(owner.get(), nullptr, -1, nullptr, nullptr, again);
-  EXPECT_TRUE(manager.CheckAndCleanInits(false, true));
+  VyrRawCollPV managers{new VyrRibMultiInitManager(owner.get(), nullptr, -1, nullptr, nullptr, again)};
+  EXPECT_TRUE(CheckAndCleanMultipleInits(managers, false, false, false));
+  EXPECT_EQ(managers[1], nullptr);
   for (const VyrTopRibNuplet* const nuplet : solutions_.GetList(2)) delete nuplet;
 }

@@ -63,6 +63,35 @@ TEST_F(NupletSorting, PutsOnePackageAroundEachSolution) {
   }
 }
 
+// Nuplets of which only one support is known may tell it.
+TEST_F(NupletSorting, NotesOnWhichSupportsNupletsAreUnknown) {
+  class HalfKnown : public LineNuplet {
+  public:
+    explicit HalfKnown(int support) : LineNuplet(2), support_(support) {}
+    int GetSupportInOrConfused(unsigned char*) override { return support_; }
+
+  private:
+    int support_;
+  };
+  const struct {
+    std::vector<int> supports;
+    int first, other;
+  } cases[] = {{{1, 1}, 1, 0}, {{1, 2}, 1, 2}, {{0, 2}, 2, 0}, {{0, 0}, 0, 0}};
+  for (const auto& it : cases) {
+    VyrListPtrVyrTopRibNuplet list;
+    for (const int support : it.supports) {
+      nuplets_.push_back(std::make_unique<HalfKnown>(support));
+      for (const int i : {1, 2}) nuplets_.back()->SetSupport(i, {GetFace(i), 1, 1, kUnknown});
+      list.Append(nuplets_.back().get());
+    }
+    list.Append(Create(kIn));
+    int lastPackage = 0, inCount = 0, lastInPackage = 0;
+    const auto packages = SortInAndOutNuplets(list, 1, list.Size(), lastPackage, inCount, lastInPackage, level_, false);
+    EXPECT_EQ(packages[0].firstUnknownWithSupport, it.first);
+    EXPECT_EQ(packages[0].otherUnknown, it.other);
+  }
+}
+
 // Both nuplets of a pair point at each other: one of the two lists has to stay.
 TEST_F(NupletSorting, RemovesClonesButNotTheirOriginals) {
   for (const int reference : {-1, 1}) {

@@ -171,7 +171,7 @@ private:
       VyrPLine* const pcurve = GetFactory()->CreatePLine(surface, start, end);
       edge.TakeMember(pcurve);
       GetVyrTopologicalOperator()->SetCutting(extension.GetComplementaryFace(1), &edge, pcurve);
-      complements_[known ? 1 : 0].AddComplFace(extension, 1, &edge, 2);
+      complements_[0].AddComplFace(extension, 1, &edge, 2);
       return;
     }
   }
@@ -460,6 +460,32 @@ TEST_F(Sewings, AddPiecesBesideAFaceThatIsExtendedTwice) {
   Check(solid, volume, body);
   EXPECT_EQ(body->GetNbCells(2), 9);
   EXPECT_NEAR(MeasureVolume(body), 660, 1e-6);
+}
+
+// A collar, 5 wide and 2 high, whose upper side lies in that of the cube. It may have a hole.
+TEST_F(Sewings, ExtendAFaceWithAHoleInTheNewPart) {
+  const VyrMathVector up(0, 0, 2);
+  const Corners rim{{-5, -5, 8}, {-5, 15, 8}, {15, 15, 8}, {15, -5, 8}},
+      cube{{0, 0, 8}, {10, 0, 8}, {10, 10, 8}, {0, 10, 8}}, hole{{12, 4, 8}, {14, 4, 8}, {14, 6, 8}, {12, 6, 8}};
+  for (const bool hasHole : {false, true}) {
+    PatchBody parts(*factory_);
+    std::vector<Corners> walls{rim}, floor{rim, cube};
+    if (hasHole) walls.push_back(hole), floor.push_back(hole);
+    AddFlatFace(parts, floor);
+    for (const Corners& corners : walls) {
+      for (int i = 0; i < 4; ++i) {
+        const VyrMathPoint &from = corners[i], &to = corners[(i + 1) % 4];
+        AddFlatFace(parts, {{to, from, from + up, to + up}});
+      }
+    }
+    VyrBody* const solid = Keep(MakeBox(*factory_, VyrMathO, 10, 10, 10));
+    const double volume = MeasureVolume(solid);
+    VyrBody* const body = CopyToWorkOn(solid);
+    BandRibbon(level_, journal_.get(), body, Keep(parts.MakeShell()), 1).Run(1);
+    Check(solid, volume, body);
+    EXPECT_EQ(body->GetNbCells(2), hasHole ? 15 : 11);
+    EXPECT_NEAR(MeasureVolume(body), hasHole ? 1592 : 1600, 1e-6);
+  }
 }
 
 TEST_F(Sewings, RefuseBandsThatCross) {
