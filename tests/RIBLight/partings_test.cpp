@@ -706,6 +706,31 @@ TEST_F(Partings, LetARingCloseThatBeginsOnThem) {
   }
 }
 
+// The owner takes away the piece outside and moves the rest to another body, where the initial shell stays.
+TEST_F(Partings, FollowTheirOwner) {
+  Make({{{-5, -5, 4}, kAlongX, kAlongY}});
+  Cut();
+  VyrListPtrVyrShell outside;
+  int mask = kSide2;
+  parting_->GetAllPartingShells(outside, &mask);
+  body_->RemoveDomain(outside[1], 1);
+  parting_->UpdateWithRemovedShell(outside[1]);
+  VyrBody* const other = Keep(factory_->CreateBody());
+  while (VyrDomain* const domain = body_->GetNbDomains() ? body_->GetDomain(1) : nullptr) {
+    other->AddDomain(domain, domain->GetLocation());
+    body_->RemoveDomain(domain, 0);
+  }
+  parting_->UpdateWithNewBody(std::exchange(body_, other), other);
+  StartSection({{0, 5, 0}, {0, 1, 0}}, {5, 5, 0});
+  EXPECT_TRUE(Grow(1));
+  VyrRawCollint types;
+  macroTool_->GetPartingTypesOfNuplets(1, rib_->GetSize(), 1, rib_.get(), types);
+  for (int i = 1; i <= types.Size(); ++i)
+    EXPECT_EQ(types[i], rib_->GetNuplet(i)->GetTrack(1)->GetRepresentativePoint().GetZ() > 4 ? kSide1 : kSide2);
+  rib_.reset(), macroTool_.reset(), parting_.reset();
+  EXPECT_EQ(other->GetNbDomains(), 1);
+}
+
 // A rib begins below a folded strip, on a sheet that parts one of its faces or runs along the fold, and goes on over
 // the side where ribs stay.
 TEST_F(Partings, LeadRibsOnOverTheInitialShell) {
