@@ -1,6 +1,7 @@
 // Partings on real bodies: what they cut, their pieces with sides, and where edges and nuplets stand against them.
 #include "BodyMeasures.h"
 #include "Cutting.h"
+#include "PatchBody.h"
 #include "SmallRib.h"
 #include "TestBodies.h"
 #include "VyrCylinder.h"
@@ -732,21 +733,30 @@ TEST_F(Partings, FollowTheirOwner) {
 }
 
 // A rib begins below a folded strip, on a sheet that parts one of its faces or runs along the fold, and goes on over
-// the side where ribs stay.
+// the side where ribs stay: also between two rows of faces.
 TEST_F(Partings, LeadRibsOnOverTheInitialShell) {
+  const VyrMathPoint profile[] = {{0, 0, 0}, {10, 0, 0}, {20, 0, 3}};
   const double second = std::hypot(10, 3);
-  for (const double x : {5., 10.}) {
-    for (const short orientation : {1, -1}) {
-      SCOPED_TRACE(testing::Message() << "parting at " << x << ", " << orientation);
-      Make(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 3}}),
-           MakeSheet(*factory_, {x, 0, -5}, {0, 8, 0}, {0, 0, 10}), orientation);
-      Cut();
-      SetSection({{0, 4, 0}, {0, 1, 0}});
-      VyrListPtrVyrFace below;
-      parting_->GetPartingFaces(kSide1, 1, below);
-      ASSERT_EQ(StartWith(1, VyrListPtrVyrCell{below[1]}), 1);
-      EXPECT_TRUE(Grow(1));
-      EXPECT_NEAR(GetLength(), 5 + (orientation == 1 ? 10 - x + second : x), 1e-6);
+  for (const int rows : {1, 2}) {
+    for (const double x : {5., 10.}) {
+      for (const short orientation : {1, -1}) {
+        SCOPED_TRACE(testing::Message() << rows << " rows, parting at " << x << ", " << orientation);
+        PatchBody strip(*factory_);
+        for (const int i : {0, 1}) {
+          VyrPlane* const plane =
+              factory_->CreatePlane(VyrMathPlane(profile[i], {0, 1, 0}, profile[i + 1] - profile[i]));
+          plane->SetLimits({{0, 0, plane}, {8, profile[i].DistanceTo(profile[i + 1]), plane}});
+          strip.AddPatches(plane, rows, 1);
+        }
+        Make(strip.MakeShell(), MakeSheet(*factory_, {x, 0, -5}, {0, 8, 0}, {0, 0, 10}), orientation);
+        Cut();
+        SetSection({{0, 4, 0}, {0, 1, 0}});
+        VyrListPtrVyrFace below;
+        parting_->GetPartingFaces(kSide1, 1, below);
+        ASSERT_EQ(StartWith(1, VyrListPtrVyrCell{below[1]}), 1);
+        EXPECT_TRUE(Grow(1));
+        EXPECT_NEAR(GetLength(), 5 + (orientation == 1 ? 10 - x + second : x), 1e-6);
+      }
     }
   }
 }

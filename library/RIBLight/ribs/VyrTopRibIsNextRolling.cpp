@@ -116,7 +116,8 @@ bool VyrTopRibIsNextRolling(VyrTopRib* rib, int direction, VyrTopRibNuplet* nupl
                                                 macroTool->GetSupportBody(support), orientation) == kSmooth
                        : candidate == at.base;
   } else if (from == 2) {
-    isRolling = VyrTopRibIsNextRollingSmooth(rib, at.base, candidate, at.link, at.vertex, orientation);
+    isRolling =
+        VyrTopRibIsNextRollingSmooth(rib, at.base, candidate, at.link, at.vertex, orientation) || !at.OnlySmooth();
     // The parting has an orientation of its own.
     if (isRolling && nuplet && at.MeetsParting(candidate)) {
       orientation = macroTool->CalculateGoodOrientation(support, nuplet, at.base, candidate, at.link, false);
