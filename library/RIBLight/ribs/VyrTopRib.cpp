@@ -182,16 +182,17 @@ void VyrTopRib::SetList(VyrListPtrVyrTopRibNuplet& list, int start, int end, int
   const int count = list.Size();
   startOfRib_ = orientation == 1 ? start : count - end + 1;
   endOfRib_ = orientation == 1 ? end : count - start + 1;
-  nupletList_.Append(list);
-  if (orientation == -1) nupletList_.Reverse();
-  connexionList_.Size(connexionList_.Size() + count);
+  // What may fail comes first: until then the nuplets belong to the caller.
   if (VyrKroActivateDebug* const debug = GetTopRibDebug(1)) {
     VyrTopRib* shown = this;
-    for (VyrTopRibNuplet* const nuplet : nupletList_) {
+    for (VyrTopRibNuplet* const nuplet : list) {
       if (nuplet) nuplet->ShowTrack(nullptr, debug, nullptr, std::exchange(shown, nullptr));
     }
     VyrKroActivateDebug::CheckPoint("SetList Tracks");
   }
+  connexionList_.Size(connexionList_.Size() + count);
+  nupletList_.Append(list);
+  if (orientation == -1) nupletList_.Reverse();
 }
 
 void VyrTopRib::ClearExportedNuplets() {
