@@ -6,7 +6,6 @@
 #include "EdgeIntersection.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdgeCurve.h"
-#include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionSurSurWithInits.h"
@@ -21,6 +20,7 @@
 #include "VyrSurface.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealFace.h"
+#include "VyrTopHealSwitch.h"
 #include "VyrTopHealUtilities.h"
 #include "VyrTopHealVertex.h"
 
@@ -352,7 +352,7 @@ void EdgeIntersection::HoldDomainAroundGuides(double leastMargin) {
   if (VyrIsMissing({intersection_.get(), sides_[0].face, sides_[1].face, sides_[0].surface, sides_[1].surface})) return;
   const bool hasGuideMode = (run_.simplificationMode != 0 && run_.IsAtLevel(VyrKroVersionLevel_XSimplif_R28SP1)) ||
                             run_.IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP3_HoldDom) ||
-                            (VyrKroDebugAvailable() && VyrGetEnv("VyrTopHeal_HoldDom") == std::string_view("Yes"));
+                            VyrTopHealIsSwitched("VyrTopHeal_HoldDom");
   if (!edge_.gaps_.greatestTangent || !edge_.gaps_.leastTangent) edge_.ComputeGaps();
   const double gap = std::max(edge_.gaps_.leastTangent.value_or(0), 5 * run_.resolution);
   const double margin = std::max({leastMargin, hasGuideMode ? 100 * run_.resolution : 0.0, 2 * gap});
