@@ -122,6 +122,26 @@ TEST_F(FlexiblePlusTest, MovesTheFootOfRoundPartsWhoseHalvesStandApart) {
   }
 }
 
+// Either half of the rim leads from one end of the edge to the other, also where the model is older.
+TEST_F(FlexiblePlusTest, MovesLidsOfRoundPartsInOlderModels) {
+  level_->SetLevel(7000);
+  const struct {
+    VyrBody* part;
+    double height;  // of the lid
+    double volume;
+  } cases[] = {{Keep(MakeCylinder(*factory_, VyrMathAxis(), 5, 10)), 10, VyrPI * 25 * 11},
+               {Keep(MakeCone(*factory_, VyrMathAxis(), 10, 10)), 0, VyrPI * 81 * 3}};
+  for (const auto& [part, height, volume] : cases) {
+    const auto flexible = MakeOperator(part);
+    VyrListPtrVyrFace lid{CellAt<VyrFace>(part, {0, 0, height})};
+    flexible->SetFacesTransfo(lid, Shift({0, 0, 1}));
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), volume, 1e-3);
+  }
+}
+
 // The surface of each half ends with it. The lid crosses it in two lines, which become one when it has grown.
 TEST_F(FlexiblePlusTest, MovesTheLidOverABoreWhoseHalvesStandApart) {
   VyrPrismBasic push(factory_, &data_, Keep(MakeHoledSheet(*factory_, 40, 20, 4)), {0, 0, 1}, 0, 10);

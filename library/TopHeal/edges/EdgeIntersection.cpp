@@ -170,8 +170,7 @@ void EdgeIntersection::CompleteExitParams(bool& noStart, bool& noEnd, bool& isHe
   if (!noStart) healed_.params[0] = intersection_->GetExitPoint(0);
   if (!noEnd) healed_.params[1] = intersection_->GetExitPoint(1);
   if (!noStart && !noEnd) {
-    if (!IsWholeLoop(*exits) || edge_.faceSides_ || !run_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R27SP1_MultiSols))
-      return;
+    if (!IsWholeLoop(*exits) || edge_.faceSides_) return;
     // Two arcs join the ends: the sides of the faces tell which one is meant.
     edge_.ComputeFaceSides();
     if (++trials_.count > kMostAttempts) edge_.ThrowInvalidInput();
