@@ -3,6 +3,7 @@
 #include "Cutting.h"
 #include "FlexiblePlusTest.h"
 #include "JoinedSheets.h"
+#include "MovedBody.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
@@ -122,18 +123,29 @@ TEST_F(FlexiblePlusTest, MovesTheFootOfRoundPartsWhoseHalvesStandApart) {
   }
 }
 
-// Either half of the rim leads from one end of the edge to the other, also where the model is older.
+// Either half of the rim leads from one end of the edge to the other, also where the model is older. The line beside a
+// piece of the rim crosses all of it twice.
 TEST_F(FlexiblePlusTest, MovesLidsOfRoundPartsInOlderModels) {
+  PatchBody profile(*factory_);
+  VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  profile.AddFace(floor, {{{factory_->CreatePCircle(floor, {0, 0, floor}, 5, 0, VyrPI)},
+                           {factory_->CreatePLine(floor, {-5, 0, floor}, {5, 0, floor})}}});
+  VyrPrismBasic push(factory_, &data_, Keep(profile.MakeShell()), {0, 0, 1}, 0, 10);
+  push.SetSurfacicResult(0);
+  push.Run();
+  VyrBody* const half = Keep(MakeMoved(Keep(push.GetResult()), VyrMathTransformation()));
+  DivideEdge(half, CellAt<VyrEdge>(half, {0, 5, 10}), 1);
   level_->SetLevel(7000);
   const struct {
     VyrBody* part;
     double height;  // of the lid
     double volume;
   } cases[] = {{Keep(MakeCylinder(*factory_, VyrMathAxis(), 5, 10)), 10, VyrPI * 25 * 11},
+               {half, 10, VyrPI * 25 * 11 / 2},
                {Keep(MakeCone(*factory_, VyrMathAxis(), 10, 10)), 0, VyrPI * 81 * 3}};
   for (const auto& [part, height, volume] : cases) {
     const auto flexible = MakeOperator(part);
-    VyrListPtrVyrFace lid{CellAt<VyrFace>(part, {0, 0, height})};
+    VyrListPtrVyrFace lid{CellAt<VyrFace>(part, {0, 1, height})};
     flexible->SetFacesTransfo(lid, Shift({0, 0, 1}));
     ASSERT_EQ(flexible->Run(), 0);
     VyrBody* const result = Keep(flexible->GetResult());
