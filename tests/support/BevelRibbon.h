@@ -1,0 +1,427 @@
+#pragma once
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "PlaneRib.h"
+#include "SmallRib.h"
+#include "VyrAs.h"
+#include "VyrCone.h"
+#include "VyrCurveFoot.h"
+#include "VyrCylinder.h"
+#include "VyrErrors.h"
+#include "VyrIntersectionSurSur.h"
+#include "VyrKroJournalList.h"
+#include "VyrLoop.h"
+#include "VyrPlane.h"
+#include "VyrPointOnEdgeCurve.h"
+#include "VyrRibInit.h"
+#include "VyrRibTopOp.h"
+#include "VyrTopRib.h"
+#include "VyrTopologicalOperator.h"
+
+// A small ribbon operator that runs from start to end, as those of hosts do: it bevels edges of a solid. The edges lie
+// between planes, or between a plane and a cylinder that stands on it; edges that go on smoothly come along.
+
+// The band over a convex or concave edge between two surfaces: where it meets each of them it has the same distance
+// from the edge.
+class BevelShape {
+public:
+  // The normals look out of the matter. Null for surfaces between which there is no such band.
+  static VyrSurface* Create(VyrGeoFactory& factory, VyrSurface* surfaces[2], const short outward[2], bool isConvex,
+                            double width) {
+    const double inwards = isConvex ? -width : width;
+    auto *const plane1 = VyrAs<VyrPlane>(surfaces[0]), *const plane2 = VyrAs<VyrPlane>(surfaces[1]);
+    if (plane1 && plane2) {
+      const VyrMathVector n1 = plane1->GetNormal() * outward[0], n2 = plane2->GetNormal() * outward[1];
+      VyrMathVector away1 = n2 - n1 * (n1 * n2), away2 = n1 - n2 * (n1 * n2);
+      if (away1.Norm() < 1e-6) return nullptr;
+      away1.Normalize(), away2.Normalize();
+      const VyrMathPoint& origin = plane1->GetOrigin();
+      const VyrMathPoint onEdge = origin + away1 * (((plane2->GetOrigin() - origin) * n2) / (away1 * n2));
+      const VyrMathVector along = n1 ^ n2, across = (away1 - away2) * inwards;
+      return factory.CreatePlane(VyrMathPlane(onEdge + away1 * inwards, along, across));
+    }
+    if (!plane1 && !plane2) return nullptr;
+    const int flat = plane1 ? 0 : 1;
+    auto* const cylinder = VyrAs<VyrCylinder>(surfaces[1 - flat]);
+    VyrPlane* const plane = plane1 ? plane1 : plane2;
+    const VyrMathVector up = plane->GetNormal() * outward[flat];
+    if (!cylinder || (cylinder->GetAxis().GetThirdDirection() ^ up).Norm() > 1e-6) return nullptr;
+    const VyrMathAxis& axis = cylinder->GetAxis();
+    const VyrMathPoint centre = axis.GetOrigin() + up * ((plane->GetOrigin() - axis.GetOrigin()) * up);
+    // The cone gets wider along its axis, and begins where it meets the cylinder.
+    const bool growsOnPlane = (outward[1 - flat] > 0) != isConvex;
+    const VyrMathVector third = up * (growsOnPlane == isConvex ? 1 : -1);
+    const VyrMathAxis down(centre + up * inwards, axis.GetFirstDirection(),
+                           third ^ VyrMathVector(axis.GetFirstDirection()), third);
+    const double length = width * std::sqrt(2), rest = 0.1 * width;
+    return factory.CreateCone(down, cylinder->GetRadius(), VyrPI / 4, 0, Vyr2PI, growsOnPlane ? -rest : -length - rest,
+                              growsOnPlane ? length + rest : rest);
+  }
+};
+
+class BevelMacroTool : public LineMacroTool {
+public:
+  VYR_META_CLASS(BevelMacroTool, LineMacroTool)
+  BevelMacroTool(VyrSoftwareConfiguration* configuration, double width, bool isConvex)
+      : LineMacroTool(configuration), width_(width), isConvex_(isConvex) {}
+  double GetWidth() const { return width_; }
+  bool IsConvex() const { return isConvex_; }
+  VyrTopRibTool* GetTool(VyrTopRibSupport** = nullptr, int = 0) override;
+
+private:
+  double width_;
+  bool isConvex_;
+};
+
+// Places belong together that are nearest to each other.
+class BevelGeoNuplet : public LineGeoNuplet {
+public:
+  VYR_META_CLASS(BevelGeoNuplet, LineGeoNuplet)
+  BevelGeoNuplet(std::vector<VyrGeometry*> tracks, int side, VyrSurface* band)
+      : LineGeoNuplet(std::move(tracks), side), band_(band) {}
+  VyrSurface* GetBand() const { return band_; }
+  short GetTrackOrientation(int track) override {
+    if (!track || GetTrackDimension(0) != 1 || GetTrackDimension(track) != 1) return 1;
+    auto *const first = static_cast<VyrCurve*>(GetTrack(0)), *const other = static_cast<VyrCurve*>(GetTrack(track));
+    VyrCrvParam middle;
+    middle.SetParam(0.5, first->GetLimits());
+    return first->EvalFirstDerivative(middle) *
+                       other->EvalFirstDerivative(FindPlace(*other, first->EvalPoint(middle))) <
+                   0
+               ? -1
+               : 1;
+  }
+  void GetPointOnTrack(int from, VyrCrvParam& param, int to, VyrCrvParam& result) override {
+    if (GetTrackDimension(to) != 1) return;
+    result = FindPlace(*static_cast<VyrCurve*>(GetTrack(to)), static_cast<VyrCurve*>(GetTrack(from))->EvalPoint(param));
+  }
+  static VyrCrvParam FindPlace(VyrCurve& curve, const VyrMathPoint& point) {
+    return {VyrFindNearest(curve, point, curve.GetLimits()), &curve};
+  }
+
+private:
+  VyrSurface* band_;
+};
+
+class BevelNuplet : public LineNuplet {
+public:
+  VYR_META_CLASS(BevelNuplet, LineNuplet)
+  using LineNuplet::LineNuplet;
+
+  void ComputeSolutions(int direction, VyrListPtrVyrTopRibNuplet& solutions, int& usedInit, int&) override {
+    VyrSurface* surfaces[2];
+    short outward[2];
+    for (const int i : {0, 1}) {
+      auto* const face = static_cast<VyrFace*>(GetSupp(i + 1)->GetSuppCell());
+      surfaces[i] = face->GetSurface();
+      outward[i] = static_cast<short>(face->GetGeometryOrientation() * GetSupp(i + 1)->GetOrientation());
+    }
+    VyrSupContact starts[2];
+    const bool goesOn = PlaceStart(*this, direction, starts);
+    usedInit = -1;
+    auto& macroTool = *static_cast<BevelMacroTool*>(GetMacroTool());
+    VyrSurface* const band =
+        BevelShape::Create(*GetFactory(), surfaces, outward, macroTool.IsConvex(), macroTool.GetWidth());
+    if (!band) return;
+    VyrEdgeCurve* tracks[2];
+    for (const int i : {0, 1}) {
+      std::optional<VyrMathPoint> start;
+      if (goesOn) start = starts[i].GetEndVertex()->GetMathPoint();
+      tracks[i] = Intersect(surfaces[i], band, start);
+    }
+    if (!tracks[0] || !tracks[1]) {
+      for (VyrEdgeCurve* const track : tracks) {
+        if (track) GetFactory()->Remove(track);
+      }
+      GetFactory()->Remove(band);
+      return;
+    }
+    // What is left of the first support lies to the left.
+    VyrCrvParam middle;
+    middle.SetParam(0.5, tracks[0]->GetLimits());
+    const VyrMathPoint point = tracks[0]->EvalPoint(middle);
+    const VyrMathVector away = point - tracks[1]->EvalPoint(BevelGeoNuplet::FindPlace(*tracks[1], point));
+    const VyrMathVector way = away ^ (GetNormal(surfaces[0], point) * outward[0]);
+    const int sense = way * tracks[0]->EvalFirstDerivative(middle) > 0 ? 1 : -1;
+    SetGeoNuplet(new BevelGeoNuplet({tracks[0], tracks[1]}, -sense, band));
+    solutions.Append(this);
+  }
+
+private:
+  static VyrMathVector GetNormal(VyrSurface* surface, const VyrMathPoint& point) {
+    VyrSurParam at;
+    VyrMathVector normal;
+    surface->GetParam(point, at);
+    surface->EvalNormal(at, normal);
+    return normal;
+  }
+  VyrEdgeCurve* Intersect(VyrSurface* surface, VyrSurface* band, const std::optional<VyrMathPoint>& through) {
+    const std::unique_ptr<VyrIntersectionSurSur> section(
+        VyrCreateIntersection(GetFactory(), GetSoftwareConfiguration(), surface, band));
+    section->Run();
+    VyrEdgeCurve* found = nullptr;
+    for (section->BeginningCurve(); section->NextCurve();) {
+      VyrEdgeCurve* const curve = section->GetEdgeCurve();
+      VyrCrvParam at;
+      const bool fits = !through || (curve->GetParam(*through, at) &&
+                                     curve->EvalPoint(at).DistanceTo(*through) < 10 * GetFactory()->GetResolution());
+      if (fits && !found) {
+        found = curve;
+      } else {
+        GetFactory()->Remove(curve);
+      }
+    }
+    return found;
+  }
+};
+
+class BevelRibTool : public LineRibTool {
+public:
+  VYR_META_CLASS(BevelRibTool, LineRibTool)
+  using LineRibTool::LineRibTool;
+  VyrTopRibNuplet* CreateEmptyNuplet() override { return new BevelNuplet(2); }
+  VyrTopRibGeoNuplet* CloneGeoNuplet(VyrTopRibGeoNuplet* geo) override {
+    return new BevelGeoNuplet(static_cast<const BevelGeoNuplet&>(*geo));
+  }
+};
+
+inline VyrTopRibTool* BevelMacroTool::GetTool(VyrTopRibSupport**, int) {
+  return GetOnlyTool<BevelRibTool>();
+}
+
+// One edge of the shell, from which a rib starts.
+class BevelInit : public VyrRibInit {
+public:
+  VYR_META_CLASS(BevelInit, VyrRibInit)
+  BevelInit(VyrKroJournalList* journal, VyrBody* workingBody, VyrSoftwareConfiguration* configuration, VyrBody* solid,
+            VyrEdge* edge, double width)
+      : VyrRibInit(journal, workingBody, configuration),
+        solid_(solid),
+        shell_(ShellOf(solid)),
+        edge_(edge),
+        width_(width) {
+    AppendOriginalBody(solid);
+  }
+
+  bool Init() override {
+    VyrListPtrVyrCell faces[2];
+    short inward[2];
+    for (VyrFace* const face : VyrCellsOf<VyrFace>(shell_)) {
+      const short side = edge_->GetSideInFace(face);
+      if (side != 1 && side != -1) continue;
+      const int i = faces[0].Size() ? 1 : 0;
+      faces[i].Append(face);
+      shell_->GetPosition(face, &inward[i]);
+    }
+    VyrListPtrVyrBody bodies{solid_, solid_};
+    VyrListPtrVyrDomain shells{shell_, shell_};
+    const bool isConvex = IsConvex(*static_cast<VyrFace*>(faces[0][1]), *static_cast<VyrFace*>(faces[1][1]),
+                                   static_cast<short>(-inward[0]));
+    auto macroTool = std::make_unique<BevelMacroTool>(GetSoftwareConfiguration(), width_, isConvex);
+    macroTool->Set(body_, 2, &bodies, &shells, nullptr, nullptr, registers_);
+    macroTool->SetRibInit(this);
+    macroTool_ = std::move(macroTool);
+    auto rib = std::make_unique<VyrTopRib>();
+    rib->SetMacroTool(macroTool_.get());
+    VyrArrayOfNupletsLists solutions;
+    VyrRawCollint firsts, lasts;
+    rib->FindInitialNuplet({&faces[0], &faces[1]}, {-1, -1}, nullptr, 0, solutions, firsts, lasts, 0, VyrTopRib::kCells,
+                           nullptr);
+    bool isFound = false;
+    for (int i = 1; i <= solutions.GetNbLists() && !isFound; ++i) {
+      if (!firsts[i]) continue;
+      rib->SetList(solutions.GetList(i), firsts[i], lasts[i], 1);
+      solutions.GetList(i).RemoveAll();
+      isFound = true;
+    }
+    solutions.CleanNuplets(0, false);
+    firstRib_ = rib.get();
+    ribs_.push_back(std::move(rib));
+    return isFound;
+  }
+  // The first initialisation has the solid copied into the working body, where the others find it then.
+  void UpdateSupports(VyrListPtrVyrBody*, VyrBody* creationBody, VyrListPtrVyrDomain* given,
+                      VyrListPtrVyrDomain* copied) override {
+    const int place = given->Locate(shell_);
+    if (!place) return;
+    shell_ = static_cast<VyrShell*>((*copied)[place]);
+    solid_ = creationBody;
+  }
+  void GetListOfInitCells(VyrListPtrVyrCell& cells) override { cells.Append(edge_); }
+  int IsInitCell(VyrCell* cell) override { return cell == edge_; }
+  VyrShell* GetInitialShell() override { return shell_; }
+  VyrBody* GetInitialBody() override { return solid_; }
+
+private:
+  // Whether the second face goes down from the first one.
+  bool IsConvex(VyrFace& first, VyrFace& second, short outward) const {
+    VyrCrvParam start, end, middle;
+    edge_->GetEndParams(start, end);
+    middle.SetParam(0.5, start, end);
+    const VyrMathPoint point = edge_->GetCurve()->EvalPoint(middle);
+    const VyrMathVector along = edge_->GetCurve()->EvalFirstDerivative(middle) * edge_->GetGeometryOrientation();
+    const auto getNormal = [&](VyrFace& face) {
+      VyrSurParam at;
+      VyrMathVector normal;
+      face.GetSurface()->GetParam(point, at);
+      face.GetSurface()->EvalNormal(at, normal);
+      return normal * face.GetGeometryOrientation();
+    };
+    const VyrMathVector inside = (getNormal(second) ^ along) * edge_->GetSideInFace(&second);
+    return inside * getNormal(first) * outward < 0;
+  }
+
+  VyrBody* solid_;
+  VyrShell* shell_;
+  VyrEdge* edge_;
+  double width_;
+};
+
+// Its initialisations are its own.
+class BevelRibbon : public VyrRibTopOp {
+public:
+  VYR_META_CLASS(BevelRibbon, VyrRibTopOp)
+  // The working body is empty, and holds the result at the end.
+  BevelRibbon(VyrSoftwareConfiguration* configuration, VyrKroJournalList* journal, VyrBody* workingBody)
+      : VyrRibTopOp(configuration, journal, workingBody) {}
+  ~BevelRibbon() override {
+    for (const auto& init : inits_) init->CleanUp();
+    ribInits_.RemoveAll();
+  }
+  void Bevel(VyrBody* solid, VyrEdge* edge, double width) {
+    inits_.push_back(std::make_unique<BevelInit>(journal_, body_, GetSoftwareConfiguration(), solid, edge, width));
+    Append(inits_.back().get());
+  }
+
+  void ComputeRibbon() override {
+    for (VyrRibInit* const init : ribInits_) {
+      if (!init->Run()) throw VyrTopOpIntError(28, "TopOpIntRibbonInitialization");
+      while (VyrTopRib* const rib = init->GetNextRib()) {
+        for (const int direction : {1, -1}) {
+          rib->SetDirection(direction, false);
+          rib->ContinueRibbon(direction, VyrTopRibPropagationNormal);
+        }
+        rib->RemoveUnusedNuplets(0, true, true);
+        for (const int direction : {1, -1}) rib->RemoveLastSolNuplet(direction);
+        Append(rib);
+      }
+      init->SetDone(true);
+    }
+    AddDomainsToKeep();
+  }
+  void CreateRibbon() override {
+    VyrShell *const skin = body_->CreateShell(), *const initial = GetRibInit(1)->GetInitialShell();
+    for (VyrTopRib* const rib : ribs_) AddBand(*rib, skin);
+    body_->AddDomain(skin);
+    Sewing(skin, initial, 1, nullptr, nullptr, nullptr, nullptr, false, false, false, false, false, false, false, false,
+           false, nullptr, nullptr, nullptr, nullptr, nullptr);
+  }
+
+protected:
+  // An edge of the band between its tracks, with its curve on each band beside it.
+  struct Link {
+    VyrVertex *from, *to;
+    VyrListPtrVyrCurve curves;
+    VyrEdge* edge = nullptr;
+  };
+
+  void AddBand(VyrTopRib& rib, VyrShell* skin) {
+    const int first = rib.GetStartOfRib(), count = rib.GetEndOfRib() - first + 1;
+    const bool isClosed = rib.IsClosed() == VyrTopRib::kClosed;
+    std::vector<Link> links(isClosed ? count : count + 1);
+    const auto getLink = [&](int i) -> Link& { return links[i % links.size()]; };
+    std::vector<std::array<VyrPLine*, 2>> ends(count);
+    for (int i = 0; i < count; ++i) {
+      VyrTopRibNuplet& nuplet = *rib.GetNuplet(first + i);
+      for (const int end : {0, 1}) {
+        Link& link = getLink(i + end);
+        const int side = end ? 1 : -1;
+        link.from = nuplet.GetEndVertex(side, 1), link.to = nuplet.GetEndVertex(side, 2);
+        ends[i][end] = GetFactory()->CreatePLine(GetBand(nuplet), GetPlace(nuplet, 1, side), GetPlace(nuplet, 2, side));
+        link.curves.Append(ends[i][end]);
+      }
+    }
+    if (!isClosed) {
+      for (const int direction : {-1, 1})
+        CutEndFace(*rib.GetEndNuplet(direction), direction, links[direction < 0 ? 0 : count]);
+    }
+    for (Link& link : links) {
+      if (!link.edge) MakeEdge(link);
+    }
+    for (int i = 0; i < count; ++i) {
+      VyrTopRibNuplet& nuplet = *rib.GetNuplet(first + i);
+      VyrSurface* const band = GetBand(nuplet);
+      int sense = 1;
+      VyrEdge* tracks[2];
+      for (const int t : {0, 1}) tracks[t] = static_cast<VyrEdge*>(nuplet.GetTrack(t + 1, &sense));
+      // The second track has the band to its left, seen from outside.
+      const VyrSurParam a = GetPlace(nuplet, 2, -1), b = GetPlace(nuplet, 2, 1), c = GetPlace(nuplet, 1, 1);
+      const double turn = (b.GetU() - a.GetU()) * (c.GetV() - a.GetV()) - (b.GetV() - a.GetV()) * (c.GetU() - a.GetU());
+      const short outward = turn > 0 ? 1 : -1;
+      VyrFace* const face = body_->CreateFace(band);
+      VyrLoop* const loop = body_->CreateLoop(1);
+      face->AddDomain(loop);
+      struct {
+        VyrEdge* edge;
+        int sense;
+        VyrPCurve* curve;
+      } uses[] = {{tracks[1], sense, tracks[1]->GetCurve()->GetPCurve(band)},
+                  {getLink(i + 1).edge, -1, ends[i][1]},
+                  {tracks[0], -sense, tracks[0]->GetCurve()->GetPCurve(band)},
+                  {getLink(i).edge, 1, ends[i][0]}};
+      if (outward < 0) std::reverse(std::begin(uses), std::end(uses));
+      for (const auto& use : uses) loop->AddCell(use.edge, static_cast<short>(use.sense * outward), 0, use.curve);
+      skin->AddCell(face, outward);
+      if (journal_)
+        journal_->ReportCreation({nuplet.GetSupp(1)->GetSuppCell(), nuplet.GetSupp(2)->GetSuppCell()}, face);
+    }
+  }
+
+private:
+  static VyrSurface* GetBand(VyrTopRibNuplet& nuplet) {
+    return static_cast<BevelGeoNuplet*>(nuplet.GetGeoNuplet())->GetBand();
+  }
+  // Of an end of a track, on the band.
+  static VyrSurParam GetPlace(VyrTopRibNuplet& nuplet, int support, int side) {
+    int sense = 1;
+    auto* const track = static_cast<VyrEdge*>(nuplet.GetTrack(support, &sense));
+    VyrCrvParam ends[2];
+    track->GetEndParams(ends[0], ends[1]);
+    VyrEdgeCurve* const curve = track->GetCurve();
+    VyrPCurve* const pcurve = curve->GetPCurve(GetBand(nuplet));
+    return pcurve->EvalSurParam(curve->ConvertParam(ends[side * sense > 0 ? 1 : 0], pcurve));
+  }
+  void MakeEdge(Link& link) {
+    VyrEdgeCurve* const curve = GetFactory()->CreateEdgeCurve(link.curves);
+    link.edge = body_->CreateEdge(curve);
+    const VyrCrvLimits limits = curve->GetLimits();
+    link.edge->AddBoundingCell(link.from, 1, GetFactory()->CreatePointOnEdgeCurve(curve, curve, limits.GetLow()));
+    link.edge->AddBoundingCell(link.to, -1, GetFactory()->CreatePointOnEdgeCurve(curve, curve, limits.GetHigh()));
+  }
+  // The face in which the rib ends.
+  void CutEndFace(VyrTopRibNuplet& nuplet, int side, Link& link) {
+    for (VyrFace* const face : VyrCellsOf<VyrFace>(GetRibInit(1)->GetInitialShell())) {
+      const auto holds = [&](int support) {
+        auto* const border = VyrAs<VyrEdge>(nuplet.GetContactLinkCell(side, support, VyrTopRibPropagationNormal));
+        return border && border->GetSideInFace(face) && face != nuplet.GetSupp(support)->GetSuppCell();
+      };
+      if (!holds(1) || !holds(2)) continue;
+      VyrSurParam from, to;
+      face->GetSurface()->GetParam(link.from->GetMathPoint(), from);
+      face->GetSurface()->GetParam(link.to->GetMathPoint(), to);
+      VyrPLine* const pcurve = GetFactory()->CreatePLine(face->GetSurface(), from, to);
+      link.curves.Append(pcurve);
+      MakeEdge(link);
+      GetVyrTopologicalOperator()->SetCutting(face, link.edge, pcurve);
+      return;
+    }
+    throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
+  }
+
+  std::vector<std::unique_ptr<BevelInit>> inits_;
+};
