@@ -58,9 +58,13 @@ public:
     const VyrMathVector third = up * (growsOnPlane == isConvex ? 1 : -1);
     const VyrMathAxis down(centre + up * inwards, axis.GetFirstDirection(),
                            third ^ VyrMathVector(axis.GetFirstDirection()), third);
-    const double length = width * std::sqrt(2), rest = 0.1 * width;
-    return factory.CreateCone(down, cylinder->GetRadius(), VyrPI / 4, 0, Vyr2PI, growsOnPlane ? -rest : -length - rest,
-                              growsOnPlane ? length + rest : rest);
+    const double length = width * std::sqrt(2), rest = 0.1 * width, radius = cylinder->GetRadius();
+    // It begins at the same angle as the cylinder.
+    double lowU, lowV, highU, highV;
+    cylinder->GetLimits().GetExtremities(lowU, lowV, highU, highV);
+    if (third * axis.GetThirdDirection() < 0) std::swap(lowU = -lowU, highU = -highU);
+    return factory.CreateCone(down, radius, VyrPI / 4, lowU / radius, highU / radius,
+                              growsOnPlane ? -rest : -length - rest, growsOnPlane ? length + rest : rest);
   }
 };
 
@@ -315,74 +319,83 @@ public:
     AddDomainsToKeep();
   }
   void CreateRibbon() override {
-    VyrShell *const skin = body_->CreateShell(), *const initial = GetRibInit(1)->GetInitialShell();
-    for (VyrTopRib* const rib : ribs_) AddBand(*rib, skin);
-    body_->AddDomain(skin);
-    Sewing(skin, initial, 1, nullptr, nullptr, nullptr, nullptr, false, false, false, false, false, false, false, false,
-           false, nullptr, nullptr, nullptr, nullptr, nullptr);
+    VyrShell* const skin = CreateSkin();
+    Sewing(skin, GetRibInit(1)->GetInitialShell(), 1, nullptr, nullptr, nullptr, nullptr, false, false, false, false,
+           false, false, false, false, false, nullptr, nullptr, nullptr, nullptr, nullptr);
   }
 
 protected:
-  // An edge of the band between its tracks, with its curve on each band beside it.
+  // The bands of all ribs.
+  VyrShell* CreateSkin() {
+    VyrShell* const skin = body_->CreateShell();
+    AddShellToDelete(skin);  // until it is sewn
+    for (VyrTopRib* const rib : ribs_) AddBand(*rib, skin);
+    body_->AddDomain(skin);
+    return skin;
+  }
+
+private:
+  // An edge of the band from the first track to the second one, with its curves on the faces beside it.
   struct Link {
     VyrVertex *from, *to;
     VyrListPtrVyrCurve curves;
+    VyrFace* endFace = nullptr;  // in which the rib ends
     VyrEdge* edge = nullptr;
   };
 
   void AddBand(VyrTopRib& rib, VyrShell* skin) {
-    const int first = rib.GetStartOfRib(), count = rib.GetEndOfRib() - first + 1;
-    const bool isClosed = rib.IsClosed() == VyrTopRib::kClosed;
-    std::vector<Link> links(isClosed ? count : count + 1);
-    const auto getLink = [&](int i) -> Link& { return links[i % links.size()]; };
-    std::vector<std::array<VyrPLine*, 2>> ends(count);
-    for (int i = 0; i < count; ++i) {
-      VyrTopRibNuplet& nuplet = *rib.GetNuplet(first + i);
+    std::vector<VyrTopRibNuplet*> nuplets;
+    for (int i = rib.GetStartOfRib(); i <= rib.GetEndOfRib(); ++i) nuplets.push_back(rib.GetNuplet(i));
+    const std::size_t count = nuplets.size();
+    std::vector<Link> links(rib.IsClosed() == VyrTopRib::kClosed ? count : count + 1);
+    if (links.size() > count) {
+      links.front().endFace = FindEndFace(*nuplets.front(), -1);
+      links.back().endFace = FindEndFace(*nuplets.back(), 1);
+    }
+    std::vector<std::array<VyrPLine*, 2>> sides(count);
+    for (std::size_t i = 0; i < count; ++i) {
       for (const int end : {0, 1}) {
-        Link& link = getLink(i + end);
+        Link& link = links[(i + end) % links.size()];
         const int side = end ? 1 : -1;
-        link.from = nuplet.GetEndVertex(side, 1), link.to = nuplet.GetEndVertex(side, 2);
-        ends[i][end] = GetFactory()->CreatePLine(GetBand(nuplet), GetPlace(nuplet, 1, side), GetPlace(nuplet, 2, side));
-        link.curves.Append(ends[i][end]);
+        link.from = nuplets[i]->GetEndVertex(side, 1), link.to = nuplets[i]->GetEndVertex(side, 2);
+        sides[i][end] = GetFactory()->CreatePLine(GetBand(*nuplets[i]), GetPlace(*nuplets[i], 1, side),
+                                                  GetPlace(*nuplets[i], 2, side));
+        link.curves.Append(sides[i][end]);
       }
     }
-    if (!isClosed) {
-      for (const int direction : {-1, 1})
-        CutEndFace(*rib.GetEndNuplet(direction), direction, links[direction < 0 ? 0 : count]);
-    }
-    for (Link& link : links) {
-      if (!link.edge) MakeEdge(link);
-    }
-    for (int i = 0; i < count; ++i) {
-      VyrTopRibNuplet& nuplet = *rib.GetNuplet(first + i);
-      VyrSurface* const band = GetBand(nuplet);
-      int sense = 1;
-      VyrEdge* tracks[2];
-      for (const int t : {0, 1}) tracks[t] = static_cast<VyrEdge*>(nuplet.GetTrack(t + 1, &sense));
-      // The second track has the band to its left, seen from outside.
-      const VyrSurParam a = GetPlace(nuplet, 2, -1), b = GetPlace(nuplet, 2, 1), c = GetPlace(nuplet, 1, 1);
-      const double turn = (b.GetU() - a.GetU()) * (c.GetV() - a.GetV()) - (b.GetV() - a.GetV()) * (c.GetU() - a.GetU());
-      const short outward = turn > 0 ? 1 : -1;
-      VyrFace* const face = body_->CreateFace(band);
-      VyrLoop* const loop = body_->CreateLoop(1);
-      face->AddDomain(loop);
-      struct {
-        VyrEdge* edge;
-        int sense;
-        VyrPCurve* curve;
-      } uses[] = {{tracks[1], sense, tracks[1]->GetCurve()->GetPCurve(band)},
-                  {getLink(i + 1).edge, -1, ends[i][1]},
-                  {tracks[0], -sense, tracks[0]->GetCurve()->GetPCurve(band)},
-                  {getLink(i).edge, 1, ends[i][0]}};
-      if (outward < 0) std::reverse(std::begin(uses), std::end(uses));
-      for (const auto& use : uses) loop->AddCell(use.edge, static_cast<short>(use.sense * outward), 0, use.curve);
-      skin->AddCell(face, outward);
-      if (journal_)
-        journal_->ReportCreation({nuplet.GetSupp(1)->GetSuppCell(), nuplet.GetSupp(2)->GetSuppCell()}, face);
+    for (Link& link : links) MakeEdge(link);
+    for (std::size_t i = 0; i < count; ++i) {
+      AddFace(*nuplets[i], {links[i].edge, links[(i + 1) % links.size()].edge}, sides[i], skin);
     }
   }
-
-private:
+  void AddFace(VyrTopRibNuplet& nuplet, const std::array<VyrEdge*, 2>& links, const std::array<VyrPLine*, 2>& sides,
+               VyrShell* skin) {
+    VyrSurface* const band = GetBand(nuplet);
+    int sense = 1;
+    VyrEdge* tracks[2];
+    for (const int t : {0, 1}) tracks[t] = static_cast<VyrEdge*>(nuplet.GetTrack(t + 1, &sense));
+    struct {
+      VyrEdge* edge;
+      int sense;
+      VyrPCurve* curve;
+    } uses[] = {{tracks[1], sense, tracks[1]->GetCurve()->GetPCurve(band)},
+                {links[1], -1, sides[1]},
+                {tracks[0], -sense, tracks[0]->GetCurve()->GetPCurve(band)},
+                {links[0], 1, sides[0]}};
+    // Seen from outside, the second track has the band to its left.
+    const VyrSurParam from = GetPlace(nuplet, 2, -1), to = GetPlace(nuplet, 2, 1), across = GetPlace(nuplet, 1, 1);
+    const short outward = (to.GetU() - from.GetU()) * (across.GetV() - from.GetV()) >
+                                  (to.GetV() - from.GetV()) * (across.GetU() - from.GetU())
+                              ? 1
+                              : -1;
+    if (outward < 0) std::reverse(std::begin(uses), std::end(uses));
+    VyrFace* const face = body_->CreateFace(band);
+    VyrLoop* const loop = body_->CreateLoop(1);
+    face->AddDomain(loop);
+    for (const auto& use : uses) loop->AddCell(use.edge, static_cast<short>(use.sense * outward), 0, use.curve);
+    skin->AddCell(face, outward);
+    if (journal_) journal_->ReportCreation({nuplet.GetSupp(1)->GetSuppCell(), nuplet.GetSupp(2)->GetSuppCell()}, face);
+  }
   static VyrSurface* GetBand(VyrTopRibNuplet& nuplet) {
     return static_cast<BevelGeoNuplet*>(nuplet.GetGeoNuplet())->GetBand();
   }
@@ -396,29 +409,31 @@ private:
     VyrPCurve* const pcurve = curve->GetPCurve(GetBand(nuplet));
     return pcurve->EvalSurParam(curve->ConvertParam(ends[side * sense > 0 ? 1 : 0], pcurve));
   }
+  // Declares that the edge cuts the face in which the rib ends; the rib itself has declared its tracks.
   void MakeEdge(Link& link) {
+    VyrPLine* cut = nullptr;
+    if (link.endFace) {
+      VyrSurface* const surface = link.endFace->GetSurface();
+      VyrSurParam from, to;
+      surface->GetParam(link.from->GetMathPoint(), from);
+      surface->GetParam(link.to->GetMathPoint(), to);
+      link.curves.Append(cut = GetFactory()->CreatePLine(surface, from, to));
+    }
     VyrEdgeCurve* const curve = GetFactory()->CreateEdgeCurve(link.curves);
     link.edge = body_->CreateEdge(curve);
     const VyrCrvLimits limits = curve->GetLimits();
     link.edge->AddBoundingCell(link.from, 1, GetFactory()->CreatePointOnEdgeCurve(curve, curve, limits.GetLow()));
     link.edge->AddBoundingCell(link.to, -1, GetFactory()->CreatePointOnEdgeCurve(curve, curve, limits.GetHigh()));
+    if (cut) GetVyrTopologicalOperator()->SetCutting(link.endFace, link.edge, cut);
   }
-  // The face in which the rib ends.
-  void CutEndFace(VyrTopRibNuplet& nuplet, int side, Link& link) {
+  // Beyond the borders at which both tracks end.
+  VyrFace* FindEndFace(VyrTopRibNuplet& nuplet, int side) {
     for (VyrFace* const face : VyrCellsOf<VyrFace>(GetRibInit(1)->GetInitialShell())) {
-      const auto holds = [&](int support) {
+      const auto liesBeyond = [&](int support) {
         auto* const border = VyrAs<VyrEdge>(nuplet.GetContactLinkCell(side, support, VyrTopRibPropagationNormal));
         return border && border->GetSideInFace(face) && face != nuplet.GetSupp(support)->GetSuppCell();
       };
-      if (!holds(1) || !holds(2)) continue;
-      VyrSurParam from, to;
-      face->GetSurface()->GetParam(link.from->GetMathPoint(), from);
-      face->GetSurface()->GetParam(link.to->GetMathPoint(), to);
-      VyrPLine* const pcurve = GetFactory()->CreatePLine(face->GetSurface(), from, to);
-      link.curves.Append(pcurve);
-      MakeEdge(link);
-      GetVyrTopologicalOperator()->SetCutting(face, link.edge, pcurve);
-      return;
+      if (liesBeyond(1) && liesBeyond(2)) return face;
     }
     throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
   }
