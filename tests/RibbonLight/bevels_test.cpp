@@ -5,8 +5,139 @@
 #include "MovedBody.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
+#include "VyrCartesianPoint.h"
+#include "VyrParting.h"
 
 namespace {
+
+// Starts in the part of its edge on which the ribbon stays.
+class LimitedInit : public BevelInit {
+public:
+  using BevelInit::BevelInit;
+  // First what has become of the edge, then where the shell is.
+  void Update(VyrBody* body, VyrDomain* shell, VyrKroJournalList* journal, VyrCellHashTable*,
+              VyrKroJournalList*) override {
+    solid_ = body;
+    if (shell) {
+      shell_ = static_cast<VyrShell*>(shell);
+      return;
+    }
+    VyrListPtrVyrGeometry parts;
+    journal->FindLasts(edge_, parts);
+    for (VyrGeometry* const part : parts) {
+      auto* const edge = static_cast<VyrEdge*>(part);
+      if (parting_->EdgeIsInOrUnknown(edge, nullptr, nullptr)) edge_ = edge;
+    }
+  }
+};
+
+// Its ribbons end at one flat parting, which becomes the wall of a step there.
+class LimitedRibbon : public BevelRibbon {
+public:
+  using BevelRibbon::BevelRibbon;
+
+  void ComputeRibbon() override {
+    Part();
+    BevelRibbon::ComputeRibbon();
+    for (VyrTopRib* const rib : ribs_) {
+      VyrRawCollint types;
+      rib->GetMacroTool()->GetPartingTypesOfNuplets(1, rib->GetSize(), 1, rib, types);
+      int first = types.Locate(VyrParting::kSide1), last = first;
+      while (last < types.Size() && types[last + 1] == VyrParting::kSide1) ++last;
+      rib->RemoveFrom(last, 1, false);
+      rib->RemoveFrom(first, -1, false);
+    }
+  }
+  void CreateRibbon() override {
+    VyrShell *const skin = CreateSkin(), *const initial = GetRibInit(1)->GetInitialShell();
+    // Only the skin shall cut.
+    for (VyrFace* const face : VyrCellsOf<VyrFace>(initial)) {
+      for (VyrEdge* const edge : GetCuts(face)) GetVyrTopologicalOperator()->UnsetCutting(face, edge);
+    }
+    Sewing(skin, initial, 1, nullptr, nullptr, nullptr, nullptr, false, false, false, false, false, false, false, false,
+           false, nullptr, nullptr, nullptr, nullptr, nullptr);
+    Simplify(initial, nullptr, false);
+  }
+
+protected:
+  void PrepareEnd(VyrTopRibNuplet& nuplet, int side, Link& link) override {
+    if (!FindCut(nuplet, side, 1)) return BevelRibbon::PrepareEnd(nuplet, side, link);
+    link.curves.Append(CreateLine(GetWall(), nuplet.GetEndVertex(side, 1), nuplet.GetEndVertex(side, 2)));
+  }
+  // With the triangle between the band and the edge that goes on from there.
+  void CloseEnd(VyrTopRibNuplet& nuplet, int side, Link& link, VyrShell* skin) override {
+    if (link.endFace) return;
+    VyrSurface* const wall = GetWall();
+    VyrVertex* const corner = FindCommonEnd(*FindCut(nuplet, side, 1), *FindCut(nuplet, side, 2));
+    VyrVertex* const top = body_->CreateVertex(GetFactory()->CreateCartesianPoint(corner->GetMathPoint()));
+    GetVyrTopologicalOperator()->SetCutting(nullptr, corner, top);
+    Side sides[2];
+    for (const int i : {0, 1}) {
+      auto* const face = static_cast<VyrFace*>(nuplet.GetSupp(i + 1)->GetSuppCell());
+      VyrVertex* const foot = i ? link.to : link.from;
+      VyrPLine* const cut = CreateLine(face->GetSurface(), foot, top);
+      Link rise{foot, top, {cut, CreateLine(wall, foot, top)}};
+      MakeEdge(rise);
+      GetVyrTopologicalOperator()->SetCutting(face, rise.edge, cut);
+      sides[i] = {rise.edge, 1, rise.edge->GetCurve()->GetPCurve(wall)};
+    }
+    // The band has the link on the other side.
+    if (side == -1) std::swap(sides[0], sides[1]), std::swap(link.from, link.to);
+    sides[0].sense = -1;
+    AddFace(wall, {{link.edge, side, link.edge->GetCurve()->GetPCurve(wall)}, sides[1], sides[0]},
+            {FindPlace(wall, link.from), FindPlace(wall, link.to), FindPlace(wall, top)}, skin);
+  }
+
+private:
+  void Part() {
+    const auto cuts = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(GetSoftwareConfiguration()));
+    parting_->SetSoftwareConfiguration(GetSoftwareConfiguration());
+    parting_->SetRibTopOp(this);
+    parting_->SetEdgeReporting(cuts.get());
+    parting_->SetInitialData(GetRibInit(1)->GetInitialBody(), GetRibInit(1)->GetInitialShell(), true);
+    parting_->IntersectWithInitialShell(true);
+    parting_->DisconnectParting();
+    parting_->DisconnectInitialEdges();
+    parting_->UnsetEdgeReporting();
+    SetMultiOperationContext(true);  // the initialisations learn of the parting
+    UpdateInitsWithParting(cuts.get(), true);
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(parting_->GetInitialShell())) {
+      VyrListPtrVyrGeometry origins;
+      cuts->FindFirsts(edge, origins);
+      if (!origins.Locate(edge)) trackedEdges_.emplace_back(edge);  // merged again at the end
+    }
+  }
+  VyrListPtrVyrEdge GetCuts(VyrFace* face) const {
+    VyrListPtrVyrEdge edges;
+    parting_->GetCuttingEdges(face, edges);
+    return edges;
+  }
+  // Of the parting, at which the track ends.
+  VyrEdge* FindCut(VyrTopRibNuplet& nuplet, int side, int support) const {
+    for (VyrEdge* const edge : GetCuts(static_cast<VyrFace*>(nuplet.GetSupp(support)->GetSuppCell()))) {
+      VyrCrvParam at;
+      if (edge->GetCurve()->GetParam(nuplet.GetEndVertex(side, support)->GetMathPoint(), at)) return edge;
+    }
+    return nullptr;
+  }
+  static VyrVertex* FindCommonEnd(const VyrEdge& one, const VyrEdge& other) {
+    VyrVertex* const start = one.GetStartVertex();
+    return start == other.GetStartVertex() || start == other.GetEndVertex() ? start : one.GetEndVertex();
+  }
+  VyrSurface* GetWall() const {
+    VyrListPtrVyrFace faces;
+    parting_->GetPartingFaces(VyrParting::kSide1, faces);
+    return faces[1]->GetSurface();
+  }
+  static VyrSurParam FindPlace(VyrSurface* surface, const VyrVertex* vertex) {
+    VyrSurParam at;
+    surface->GetParam(vertex->GetMathPoint(), at);
+    return at;
+  }
+  VyrPLine* CreateLine(VyrSurface* surface, const VyrVertex* from, const VyrVertex* to) const {
+    return GetFactory()->CreatePLine(surface, FindPlace(surface, from), FindPlace(surface, to));
+  }
+};
 
 class Bevels : public CellsTest {
 protected:
@@ -76,5 +207,29 @@ TEST_F(Bevels, CutOffOrFillEdges) {
     EXPECT_EQ(result->GetNbCells(2), one.faces);
     EXPECT_NEAR(MeasureVolume(result), one.volume, 1e-6 * one.volume);
     EXPECT_EQ(MeasureVolume(one.solid), volume) << "the input has changed";
+  }
+}
+
+TEST_F(Bevels, EndAtAParting) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  for (const short orientation : {1, -1}) {
+    for (const bool areTwo : {false, true}) {
+      SCOPED_TRACE(orientation);
+      VyrBody* const sheet = Keep(MakeSheet(*factory_, {-5, 4, -5}, {0, 0, 20}, {20, 0, 0}));
+      journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+      VyrBody* const body = Keep(factory_->CreateBody());
+      LimitedRibbon ribbon(level_, journal_.get(), body);
+      ribbon.Bevel<LimitedInit>(box, CellAt<VyrEdge>(box, {10, 5, 10}), 2);
+      if (areTwo) ribbon.Bevel<LimitedInit>(box, CellAt<VyrEdge>(box, {0, 5, 10}), 2);
+      ribbon.SetPartingElement(sheet, sheet->GetDomain(1), orientation, 0, nullptr, 0, 0);
+      ribbon.Run(1);
+      const double length = orientation == 1 ? 6 : 4;
+      EXPECT_EQ(FindFaults(body), "");
+      EXPECT_EQ(body->GetNbDomains(), 1);
+      EXPECT_EQ(body->GetNbCells(2), areTwo ? 10 : 8);
+      EXPECT_EQ(body->GetNbCells(1), areTwo ? 24 : 18) << "the edges that the parting cut are whole again";
+      EXPECT_NEAR(MeasureVolume(body), 1000 - 2 * length * (areTwo ? 2 : 1), 1e-6);
+      EXPECT_EQ(FindFaults(box) + FindFaults(sheet), "");
+    }
   }
 }

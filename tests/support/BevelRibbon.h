@@ -229,6 +229,7 @@ public:
     auto macroTool = std::make_unique<BevelMacroTool>(GetSoftwareConfiguration(), width_, isConvex);
     macroTool->Set(body_, 2, &bodies, &shells, nullptr, nullptr, registers_);
     macroTool->SetRibInit(this);
+    if (parting_) macroTool->SetPartingElement(parting_, 0, 0);
     macroTool_ = std::move(macroTool);
     auto rib = std::make_unique<VyrTopRib>();
     rib->SetMacroTool(macroTool_.get());
@@ -261,7 +262,7 @@ public:
   VyrShell* GetInitialShell() override { return shell_; }
   VyrBody* GetInitialBody() override { return solid_; }
 
-private:
+protected:
   // Whether the second face goes down from the first one.
   bool IsConvex(VyrFace& first, VyrFace& second, short outward) const {
     VyrCrvParam start, end, middle;
@@ -297,8 +298,9 @@ public:
     for (const auto& init : inits_) init->CleanUp();
     ribInits_.RemoveAll();
   }
+  template <class Init = BevelInit>
   void Bevel(VyrBody* solid, VyrEdge* edge, double width) {
-    inits_.push_back(std::make_unique<BevelInit>(journal_, body_, GetSoftwareConfiguration(), solid, edge, width));
+    inits_.push_back(std::make_unique<Init>(journal_, body_, GetSoftwareConfiguration(), solid, edge, width));
     Append(inits_.back().get());
   }
 
@@ -334,7 +336,6 @@ protected:
     return skin;
   }
 
-private:
   // An edge of the band from the first track to the second one, with its curves on the faces beside it.
   struct Link {
     VyrVertex *from, *to;
@@ -348,10 +349,8 @@ private:
     for (int i = rib.GetStartOfRib(); i <= rib.GetEndOfRib(); ++i) nuplets.push_back(rib.GetNuplet(i));
     const std::size_t count = nuplets.size();
     std::vector<Link> links(rib.IsClosed() == VyrTopRib::kClosed ? count : count + 1);
-    if (links.size() > count) {
-      links.front().endFace = FindEndFace(*nuplets.front(), -1);
-      links.back().endFace = FindEndFace(*nuplets.back(), 1);
-    }
+    const bool isOpen = links.size() > count;
+    if (isOpen) PrepareEnd(*nuplets.front(), -1, links.front()), PrepareEnd(*nuplets.back(), 1, links.back());
     std::vector<std::array<VyrPLine*, 2>> sides(count);
     for (std::size_t i = 0; i < count; ++i) {
       for (const int end : {0, 1}) {
@@ -364,37 +363,47 @@ private:
       }
     }
     for (Link& link : links) MakeEdge(link);
+    if (isOpen) CloseEnd(*nuplets.front(), -1, links.front(), skin), CloseEnd(*nuplets.back(), 1, links.back(), skin);
     for (std::size_t i = 0; i < count; ++i) {
       AddFace(*nuplets[i], {links[i].edge, links[(i + 1) % links.size()].edge}, sides[i], skin);
     }
   }
+  // One side of a face, which lies to its left when seen from outside.
+  struct Side {
+    VyrEdge* edge;
+    int sense;
+    VyrPCurve* curve;
+  };
+
   void AddFace(VyrTopRibNuplet& nuplet, const std::array<VyrEdge*, 2>& links, const std::array<VyrPLine*, 2>& sides,
                VyrShell* skin) {
     VyrSurface* const band = GetBand(nuplet);
     int sense = 1;
     VyrEdge* tracks[2];
     for (const int t : {0, 1}) tracks[t] = static_cast<VyrEdge*>(nuplet.GetTrack(t + 1, &sense));
-    struct {
-      VyrEdge* edge;
-      int sense;
-      VyrPCurve* curve;
-    } uses[] = {{tracks[1], sense, tracks[1]->GetCurve()->GetPCurve(band)},
-                {links[1], -1, sides[1]},
-                {tracks[0], -sense, tracks[0]->GetCurve()->GetPCurve(band)},
-                {links[0], 1, sides[0]}};
-    // Seen from outside, the second track has the band to its left.
-    const VyrSurParam from = GetPlace(nuplet, 2, -1), to = GetPlace(nuplet, 2, 1), across = GetPlace(nuplet, 1, 1);
+    VyrFace* const face = AddFace(band,
+                                  {{tracks[1], sense, tracks[1]->GetCurve()->GetPCurve(band)},
+                                   {links[1], -1, sides[1]},
+                                   {tracks[0], -sense, tracks[0]->GetCurve()->GetPCurve(band)},
+                                   {links[0], 1, sides[0]}},
+                                  {GetPlace(nuplet, 2, -1), GetPlace(nuplet, 2, 1), GetPlace(nuplet, 1, 1)}, skin);
+    if (journal_) journal_->ReportCreation({nuplet.GetSupp(1)->GetSuppCell(), nuplet.GetSupp(2)->GetSuppCell()}, face);
+  }
+  // The first corners tell whether the surface looks outwards.
+  VyrFace* AddFace(VyrSurface* surface, std::vector<Side> sides, const std::array<VyrSurParam, 3>& corners,
+                   VyrShell* skin) {
+    const auto& [from, to, across] = corners;
     const short outward = (to.GetU() - from.GetU()) * (across.GetV() - from.GetV()) >
                                   (to.GetV() - from.GetV()) * (across.GetU() - from.GetU())
                               ? 1
                               : -1;
-    if (outward < 0) std::reverse(std::begin(uses), std::end(uses));
-    VyrFace* const face = body_->CreateFace(band);
+    if (outward < 0) std::reverse(sides.begin(), sides.end());
+    VyrFace* const face = body_->CreateFace(surface);
     VyrLoop* const loop = body_->CreateLoop(1);
     face->AddDomain(loop);
-    for (const auto& use : uses) loop->AddCell(use.edge, static_cast<short>(use.sense * outward), 0, use.curve);
+    for (const Side& side : sides) loop->AddCell(side.edge, static_cast<short>(side.sense * outward), 0, side.curve);
     skin->AddCell(face, outward);
-    if (journal_) journal_->ReportCreation({nuplet.GetSupp(1)->GetSuppCell(), nuplet.GetSupp(2)->GetSuppCell()}, face);
+    return face;
   }
   static VyrSurface* GetBand(VyrTopRibNuplet& nuplet) {
     return static_cast<BevelGeoNuplet*>(nuplet.GetGeoNuplet())->GetBand();
@@ -426,17 +435,19 @@ private:
     link.edge->AddBoundingCell(link.to, -1, GetFactory()->CreatePointOnEdgeCurve(curve, curve, limits.GetHigh()));
     if (cut) GetVyrTopologicalOperator()->SetCutting(link.endFace, link.edge, cut);
   }
-  // Beyond the borders at which both tracks end.
-  VyrFace* FindEndFace(VyrTopRibNuplet& nuplet, int side) {
+  // Finds the face beyond the borders at which both tracks end.
+  virtual void PrepareEnd(VyrTopRibNuplet& nuplet, int side, Link& link) {
     for (VyrFace* const face : VyrCellsOf<VyrFace>(GetRibInit(1)->GetInitialShell())) {
       const auto liesBeyond = [&](int support) {
         auto* const border = VyrAs<VyrEdge>(nuplet.GetContactLinkCell(side, support, VyrTopRibPropagationNormal));
         return border && border->GetSideInFace(face) && face != nuplet.GetSupp(support)->GetSuppCell();
       };
-      if (liesBeyond(1) && liesBeyond(2)) return face;
+      if (liesBeyond(1) && liesBeyond(2)) link.endFace = face;
     }
-    throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
+    if (!link.endFace) throw VyrTopOpIntError(23, "TopOpIntRibbonInternalError");
   }
+  // The edge of the link is made by then.
+  virtual void CloseEnd(VyrTopRibNuplet&, int, Link&, VyrShell*) {}
 
   std::vector<std::unique_ptr<BevelInit>> inits_;
 };
