@@ -10,6 +10,20 @@
 
 namespace {
 
+// Its last nuplet may lie beyond the parting.
+class LimitedRib : public VyrTopRib {
+public:
+  bool CheckIfEnded(int direction, VyrTopRibPropagation propagation, int& index, bool flag1, bool flag2) override {
+    if (VyrTopRib::CheckIfEnded(direction, propagation, index, flag1, flag2)) return true;
+    return GetPartingTypes()[index] == VyrParting::kSide2;
+  }
+  VyrRawCollint GetPartingTypes() {
+    VyrRawCollint types;
+    GetMacroTool()->GetPartingTypesOfNuplets(1, GetSize(), 1, this, types);
+    return types;
+  }
+};
+
 // Starts in the part of its edge on which the ribbon stays.
 class LimitedInit : public BevelInit {
 public:
@@ -29,6 +43,9 @@ public:
       if (parting_->EdgeIsInOrUnknown(edge, nullptr, nullptr)) edge_ = edge;
     }
   }
+
+protected:
+  std::unique_ptr<VyrTopRib> CreateRib() override { return std::make_unique<LimitedRib>(); }
 };
 
 // Its ribbons end at one flat parting, which becomes the wall of a step there.
@@ -40,8 +57,7 @@ public:
     Part();
     BevelRibbon::ComputeRibbon();
     for (VyrTopRib* const rib : ribs_) {
-      VyrRawCollint types;
-      rib->GetMacroTool()->GetPartingTypesOfNuplets(1, rib->GetSize(), 1, rib, types);
+      const VyrRawCollint types = static_cast<LimitedRib*>(rib)->GetPartingTypes();
       int first = types.Locate(VyrParting::kSide1), last = first;
       while (last < types.Size() && types[last + 1] == VyrParting::kSide1) ++last;
       rib->RemoveFrom(last, 1, false);
@@ -230,6 +246,27 @@ TEST_F(Bevels, EndAtAParting) {
       EXPECT_EQ(body->GetNbCells(1), areTwo ? 24 : 18) << "the edges that the parting cut are whole again";
       EXPECT_NEAR(MeasureVolume(body), 1000 - 2 * length * (areTwo ? 2 : 1), 1e-6);
       EXPECT_EQ(FindFaults(box) + FindFaults(sheet), "");
+    }
+  }
+}
+
+// The sheet halves the cylinder. Its seam lies here and there.
+TEST_F(Bevels, OfARingEndAtAPartingTwice) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, -10, -5}, {0, 20, 0}, {0, 0, 20}));
+  for (const double seam : {0.0, 1.7}) {
+    for (const short orientation : {1, -1}) {
+      SCOPED_TRACE(seam);
+      const VyrMathVector x(std::cos(seam), std::sin(seam), 0), up(0, 0, 1);
+      VyrBody* const cylinder = Keep(MakeCylinder(*factory_, VyrMathAxis(VyrMathO, x, up ^ x, up), 5, 10));
+      VyrBody* const body = Keep(factory_->CreateBody());
+      LimitedRibbon ribbon(level_, nullptr, body);
+      const VyrMathVector aside = (up ^ x) * 2.5;
+      ribbon.Bevel<LimitedInit>(cylinder, CellAt<VyrEdge>(cylinder, VyrMathPoint(0, 0, 10) + aside), 2);
+      ribbon.SetPartingElement(sheet, sheet->GetDomain(1), orientation, 0, nullptr, 0, 0);
+      ribbon.Run(1);
+      EXPECT_EQ(FindFaults(body), "");
+      EXPECT_EQ(body->GetNbCells(2), 7);
+      EXPECT_NEAR(MeasureVolume(body), 250 * VyrPI - VyrPI * (50 - 98 / 3.0) / 2, 1e-4);
     }
   }
 }

@@ -231,7 +231,7 @@ public:
     macroTool->SetRibInit(this);
     if (parting_) macroTool->SetPartingElement(parting_, 0, 0);
     macroTool_ = std::move(macroTool);
-    auto rib = std::make_unique<VyrTopRib>();
+    std::unique_ptr<VyrTopRib> rib = CreateRib();
     rib->SetMacroTool(macroTool_.get());
     VyrArrayOfNupletsLists solutions;
     VyrRawCollint firsts, lasts;
@@ -263,6 +263,7 @@ public:
   VyrBody* GetInitialBody() override { return solid_; }
 
 protected:
+  virtual std::unique_ptr<VyrTopRib> CreateRib() { return std::make_unique<VyrTopRib>(); }
   // Whether the second face goes down from the first one.
   bool IsConvex(VyrFace& first, VyrFace& second, short outward) const {
     VyrCrvParam start, end, middle;
