@@ -115,7 +115,7 @@ private:
     parting_->DisconnectParting();
     parting_->DisconnectInitialEdges();
     parting_->UnsetEdgeReporting();
-    SetMultiOperationContext(true);  // the initialisations learn of the parting
+    for (VyrRibInit* const init : ribInits_) init->SetParting(parting_);
     UpdateInitsWithParting(cuts.get(), true);
     for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(parting_->GetInitialShell())) {
       VyrListPtrVyrGeometry origins;
