@@ -250,6 +250,27 @@ TEST_F(Bevels, EndAtAParting) {
   }
 }
 
+TEST_F(Bevels, TellWhereTheyAddAndWhereTheyTakeMatter) {
+  VyrBody* const corner = MakeProfile({{0, 0, 0}, {10, 0, 0}, {10, 0, 4}, {4, 0, 4}, {4, 0, 10}, {0, 0, 10}});
+  VyrBody* const body = Keep(factory_->CreateBody());
+  BevelRibbon ribbon(level_, nullptr, body);
+  ribbon.Bevel(corner, CellAt<VyrEdge>(corner, {4, 5, 4}), 2);
+  ribbon.Bevel(corner, CellAt<VyrEdge>(corner, {10, 5, 4}), 1);
+  ribbon.Bevel(corner, CellAt<VyrEdge>(corner, {0, 5, 10}), 1);
+  ribbon.Run(1);
+  EXPECT_EQ(FindFaults(body), "");
+  EXPECT_NEAR(MeasureVolume(body), 640 + 20 - 2 * 5, 1e-6);
+  double areas[2] = {};
+  for (const short side : {1, -1}) {
+    VyrListPtrVyrFace faces;
+    VyrRawCollint orientations;
+    ribbon.GetStoredSkinFaces(faces, orientations, side);
+    for (const VyrFace* const face : faces) areas[side == 1] += MeasureArea(face);
+  }
+  EXPECT_NEAR(areas[0], 20 * std::sqrt(2), 1e-6);
+  EXPECT_NEAR(areas[1], 2 * 10 * std::sqrt(2), 1e-6);
+}
+
 // The sheet halves the cylinder. Its seam lies here and there.
 TEST_F(Bevels, OfARingEndAtAPartingTwice) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, -10, -5}, {0, 20, 0}, {0, 0, 20}));

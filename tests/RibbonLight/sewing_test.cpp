@@ -197,6 +197,30 @@ private:
   }
 };
 
+// It finds out late that an edge does not cut a face that grows.
+class RueingRibbon : public BandRibbon {
+public:
+  using BandRibbon::BandRibbon;
+  void CreateRibbon() override {
+    VyrSewingCompl& complement = complements_[0];
+    const int count = complement.GetNbCompl();
+    VyrEdge* const wrong = CellsOf<VyrEdge>(initial_)[1];
+    for (const bool isByExtension : {false, true}) {
+      complement.AddComplFace(*GetLoopExtension(1), 1, wrong, 1);
+      EXPECT_TRUE(complement.IsSharedByCuttingEdges(wrong));
+      VyrListPtrVyrEdge edges{wrong};
+      if (isByExtension) {
+        EXPECT_FALSE(complement.RemoveEdge(wrong, *GetLoopExtension(1), 1)) << "others cut the face";
+      } else {
+        EXPECT_TRUE(complement.RemoveCuttingEdgesIfSharedOnce(&edges));
+      }
+      EXPECT_FALSE(complement.IsSharedByCuttingEdges(&edges));
+      EXPECT_EQ(complement.GetNbCompl(), count);
+    }
+    BandRibbon::CreateRibbon();
+  }
+};
+
 // The owner prepares the sewing, and may say that it is a draft.
 class PreparedRibbon : public BandRibbon {
 public:
@@ -567,6 +591,14 @@ TEST_F(Sewings, AddPiecesBesideAFaceThatIsExtendedTwice) {
   ribbon.Run(1);
   Check(solid, volume, body);
   EXPECT_EQ(body->GetNbCells(2), 9);
+  EXPECT_NEAR(MeasureVolume(body), 660, 1e-6);
+}
+
+TEST_F(Sewings, ForgetEdgesThatWereWithdrawn) {
+  VyrBody* const solid = MakeProfile({{0, 0, 0}, {10, 0, 0}, {10, 0, 4}, {4, 0, 4}, {4, 0, 10}, {0, 0, 10}});
+  VyrBody* const body = CopyToWorkOn(solid);
+  RueingRibbon(level_, journal_.get(), body, MakeBand({{{4, 0, 6}, {6, 0, 4}, {6, 10, 4}, {4, 10, 6}}}), 1).Run(1);
+  Check(solid, MeasureVolume(solid), body);
   EXPECT_NEAR(MeasureVolume(body), 660, 1e-6);
 }
 

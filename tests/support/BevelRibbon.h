@@ -76,10 +76,16 @@ public:
   double GetWidth() const { return width_; }
   bool IsConvex() const { return isConvex_; }
   VyrTopRibTool* GetTool(VyrTopRibSupport** = nullptr, int = 0) override;
+  void AddBand(VyrSurface* band) { bands_.Append(band); }
+  // 1 where the band takes matter away, -1 where it adds some.
+  int ComputeSkinFaceOrientation(VyrFace* face) override {
+    return !bands_.Locate(face->GetSurface()) ? 2 : isConvex_ ? 1 : -1;
+  }
 
 private:
   double width_;
   bool isConvex_;
+  VyrListPtrVyrSurface bands_;
 };
 
 // Places belong together that are nearest to each other.
@@ -153,6 +159,7 @@ public:
     const VyrMathVector way = away ^ (GetNormal(surfaces[0], point) * outward[0]);
     const int sense = way * tracks[0]->EvalFirstDerivative(middle) > 0 ? 1 : -1;
     SetGeoNuplet(new BevelGeoNuplet({tracks[0], tracks[1]}, -sense, band));
+    macroTool.AddBand(band);
     solutions.Append(this);
   }
 
@@ -332,7 +339,10 @@ protected:
   VyrShell* CreateSkin() {
     VyrShell* const skin = body_->CreateShell();
     AddShellToDelete(skin);  // until it is sewn
-    for (VyrTopRib* const rib : ribs_) AddBand(*rib, skin);
+    for (VyrTopRib* const rib : ribs_) {
+      AddBand(*rib, skin);
+      StoreSkinFaces(skin, rib->GetMacroTool());
+    }
     body_->AddDomain(skin);
     return skin;
   }
