@@ -100,8 +100,9 @@ protected:
     // The band has the link on the other side.
     if (side == -1) std::swap(sides[0], sides[1]), std::swap(link.from, link.to);
     sides[0].sense = -1;
-    AddFace(wall, {{link.edge, side, link.edge->GetCurve()->GetPCurve(wall)}, sides[1], sides[0]},
-            {FindPlace(wall, link.from), FindPlace(wall, link.to), FindPlace(wall, top)}, skin);
+    VyrFace* const face = AddFace(wall, {{link.edge, side, link.edge->GetCurve()->GetPCurve(wall)}, sides[1], sides[0]},
+                                  {FindPlace(wall, link.from), FindPlace(wall, link.to), FindPlace(wall, top)}, skin);
+    if (journal_) journal_->ReportCreation({}, face);
   }
 
 private:
@@ -180,10 +181,11 @@ protected:
     return Keep(parts.MakeSolid());
   }
   // The solid with bevels 2 wide along the edges that are nearest to the places.
-  VyrBody* Bevel(VyrBody* solid, const std::vector<VyrMathPoint>& places) {
+  VyrBody* Bevel(VyrBody* solid, const std::vector<VyrMathPoint>& places, bool copiesAll) {
     journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
     VyrBody* const body = Keep(factory_->CreateBody());
     BevelRibbon ribbon(level_, journal_.get(), body);
+    ribbon.SetUseFullDuplication(copiesAll);
     for (const VyrMathPoint& place : places) ribbon.Bevel(solid, CellAt<VyrEdge>(solid, place), 2);
     ribbon.Run(1);
     return body;
@@ -218,11 +220,13 @@ TEST_F(Bevels, CutOffOrFillEdges) {
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
     const double volume = MeasureVolume(one.solid);
-    VyrBody* const result = Bevel(one.solid, one.places);
-    EXPECT_EQ(FindFaults(result), "");
-    EXPECT_EQ(result->GetNbCells(2), one.faces);
-    EXPECT_NEAR(MeasureVolume(result), one.volume, 1e-6 * one.volume);
-    EXPECT_EQ(MeasureVolume(one.solid), volume) << "the input has changed";
+    for (const bool copiesAll : {false, true}) {
+      VyrBody* const result = Bevel(one.solid, one.places, copiesAll);
+      EXPECT_EQ(FindFaults(result), "");
+      EXPECT_EQ(result->GetNbCells(2), one.faces);
+      EXPECT_NEAR(MeasureVolume(result), one.volume, 1e-6 * one.volume);
+      EXPECT_EQ(MeasureVolume(one.solid), volume) << "the input has changed";
+    }
   }
 }
 
