@@ -111,7 +111,9 @@ private:
     parting_->SetSoftwareConfiguration(GetSoftwareConfiguration());
     parting_->SetRibTopOp(this);
     parting_->SetEdgeReporting(cuts.get());
-    parting_->SetInitialData(GetRibInit(1)->GetInitialBody(), GetRibInit(1)->GetInitialShell(), true);
+    VyrListPtrVyrCell started;
+    GetRibInit(1)->GetListOfInitCells(started);
+    parting_->SetInitialData(GetInitialBodyOfCell(started[1]), GetRibInit(1)->GetInitialShell(), true);
     parting_->IntersectWithInitialShell(true);
     parting_->DisconnectParting();
     parting_->DisconnectInitialEdges();

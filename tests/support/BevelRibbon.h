@@ -268,6 +268,7 @@ public:
   int IsInitCell(VyrCell* cell) override { return cell == edge_; }
   VyrShell* GetInitialShell() override { return shell_; }
   VyrBody* GetInitialBody() override { return solid_; }
+  void GetAllInitialBodies(VyrListPtrVyrBody& bodies) override { bodies.Append(solid_); }  // of older models
 
 protected:
   virtual std::unique_ptr<VyrTopRib> CreateRib() { return std::make_unique<VyrTopRib>(); }
