@@ -108,3 +108,40 @@ TEST_F(InitialSearch, TriesAlternativesBeforeTheOwnCandidates) {
   EXPECT_EQ(search({"e", "f"}, {"ab", "cd"}), "ac a-d af -bc -b-d -bf ac -bc ec a-d -b-d e-d ef ");
   EXPECT_EQ(search({"", "f"}, {"ab", ""}), "af -bf ");
 }
+
+// The rib runs along an edge of a box and over one of the two faces there: the one beside the face of its other
+// support.
+using AlongEdges = SectionRibTest;
+TEST_F(AlongEdges, TheFaceNextToTheOtherSupportIsCovered) {
+  class Covering : public VyrTopRib {
+    int ComputeBumpers(int support, VyrCell* edge, VyrCell** bumpers, short* sides, int* covered) override {
+      const int count = VyrTopRib::ComputeBumpers(support, edge, bumpers, sides, covered);
+      std::fill(covered, covered + count, 1);
+      return count;
+    }
+  };
+  VyrBody* const box = Keep(MakeBox(*factory_, VyrMathO, 10, 8, 6));
+  const VyrMathPoint front(5, 0, 3), top(5, 4, 6), back(5, 8, 3), side(0, 4, 3);
+  const struct {
+    VyrMathPoint face;
+    const VyrMathPoint* covered;
+  } cases[] = {{top, &front}, {back, &top}, {side, nullptr}};  // a side lies beside both
+  for (const auto& c : cases) {
+    GuideMacroTool macroTool(level_, 1);
+    VyrListPtrVyrBody bodies{box, box};
+    VyrListPtrVyrDomain shells{ShellOf(box), ShellOf(box)};
+    VyrRawCollint senses{1, 1}, firsts, lasts;
+    macroTool.Set(Keep(factory_->CreateBody()), 2, &bodies, &shells, &senses, nullptr, nullptr);
+    Covering rib;
+    rib.SetMacroTool(&macroTool);
+    VyrDomain* const shell = macroTool.GetSupportDomain(1);
+    VyrListPtrVyrCell edges{CellAt<VyrEdge>(shell, {5, 0, 6})}, faces{CellAt<VyrFace>(shell, c.face)};
+    VyrArrayOfNupletsLists solutions;
+    rib.FindInitialNuplet({&edges, &faces}, senses, nullptr, 0, solutions, firsts, lasts, 0, VyrTopRib::kCells,
+                          nullptr);
+    ASSERT_EQ(solutions.GetNbLists(), c.covered ? 1 : 0);
+    if (!c.covered) continue;
+    EXPECT_EQ(rib.GetCoveredBumper(*solutions.GetNupletInList(1, 1), 1), CellAt<VyrFace>(shell, *c.covered));
+    solutions.CleanNuplets(0, false);
+  }
+}

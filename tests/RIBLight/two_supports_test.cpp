@@ -92,6 +92,39 @@ TEST_F(TwoSupports, ArePassedOneAfterTheOther) {
   }
 }
 
+// Beyond the end of the first shell a small rib completes the last nuplet, until that is no longer needed.
+TEST_F(TwoSupports, AreCompletedWhereOneIsLeft) {
+  class Completion : public VyrTopRib {
+  public:
+    explicit Completion(int& count) : count_(count) { ++count_; }
+    ~Completion() override { --count_; }
+
+  private:
+    int& count_;
+  };
+  Start({Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 8, 0})),
+         Keep(MakeSheet(*factory_, {0, 0, 5}, {14, 0, 0}, {0, 8, 0}))},
+        {5, 4, 0}, {5, 4, 5});
+  int freeSupport = 0, alive = 0;
+  const int index = rib_->IsToBeCompleted(1, freeSupport);
+  ASSERT_TRUE(index);
+  EXPECT_EQ(freeSupport, 1);
+  for (const int round : {1, 2}) {
+    auto* const macroTool = new PairMacroTool(level_);
+    VyrListPtrVyrBody bodies{macroTool_->GetSupportBody(1), macroTool_->GetSupportBody(2)};
+    VyrListPtrVyrDomain shells{macroTool_->GetSupportDomain(1), macroTool_->GetSupportDomain(2)};
+    macroTool->Set(macroTool_->GetCreationBody(), 2, &bodies, &shells, nullptr, nullptr, nullptr);
+    auto* const completion = new Completion(alive);
+    completion->SetMacroTool(macroTool);
+    rib_->GetNuplet(index)->SetCompletionRibbon(1, completion);
+    EXPECT_EQ(alive, 1) << "the second one takes the place of the first";
+    EXPECT_EQ(rib_->SetIsCompleted(1), round == 1);
+    EXPECT_EQ(rib_->IsToBeCompleted(1, freeSupport), 0);
+  }
+  rib_->CleanCompletionRibs();
+  EXPECT_EQ(alive, 0);
+}
+
 // Each shell has a joint with a gap, and the one begins where the other one ends.
 TEST_F(TwoSupports, ArePassedWhereTheirGapsFollowOneAnother) {
   const auto join = [&](double end, double start, double z) {

@@ -446,8 +446,9 @@ bool VyrTopRib::AddConfusedNuplet(int direction, VyrTopRibPropagation propagatio
     if (VyrTopRibSupCand* const ofSupport = candidates->ReadSupCandidate(s - 1)) ofSupport->UnLock();
   }
   if (hasOthers) return false;
-  if (direction == 1) throw QuillonInternalError(QuillonFault::Inconsistent);
-  SetStartOfRib(endIndex - 1);
+  // What only lies along the border would go on with any solution, also with one outside.
+  next.SetSolType(end);
+  SetEndOfRib(first, direction);
   return true;
 }
 
