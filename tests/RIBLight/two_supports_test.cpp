@@ -92,6 +92,55 @@ TEST_F(TwoSupports, ArePassedOneAfterTheOther) {
   }
 }
 
+// The first shell ends at x = 12, the second one at 14.
+TEST_F(TwoSupports, KnowWhichNupletsLieOnThem) {
+  Start({Keep(MakeStrip(*factory_, {{0, 0, 0}, {3, 0, 0}, {8, 0, 0}, {12, 0, 0}})),
+         Keep(MakeStrip(*factory_, {{0, 0, 5}, {5, 0, 5}, {14, 0, 5}}))},
+        {5, 4, 0}, {2, 4, 5});
+  for (const int way : {1, -1}) {
+    rib_->SetDirection(way, false);
+    rib_->ContinueRibbon(way, VyrTopRibPropagationNormal);
+  }
+  const int start = rib_->GetStartOfRib(), end = rib_->GetEndOfRib();
+  ASSERT_EQ(end - start, 3);
+  int first = 1, second = 2;
+  EXPECT_EQ(rib_->GetLastIn(1, &first, nullptr, nullptr, nullptr), end);
+  EXPECT_EQ(rib_->GetLastIn(1, &second, nullptr, nullptr, nullptr), end + 1);
+  EXPECT_EQ(rib_->GetLastIn(-1, &second, nullptr, nullptr, nullptr), start);
+  VyrRawCollint excluded{end};
+  EXPECT_EQ(rib_->GetLastIn(1, &first, &excluded, nullptr, nullptr), end - 1);
+  EXPECT_EQ(rib_->GetNextIn(start + 1, first, 1), start + 2);
+  EXPECT_TRUE(rib_->IsLastIn(end, 1, 1, &first));
+  EXPECT_FALSE(rib_->IsLastIn(end - 1, 1, 1, &first));
+  EXPECT_TRUE(rib_->IsVertexIn(end + 1, first, -1));
+  EXPECT_FALSE(rib_->IsVertexIn(end + 1, first, 1));
+  EXPECT_EQ(rib_->FindFirstNupletOutOnOneOtherRollingSupport(1, start, second), end + 1);
+
+  // Up to x = 5 the second shell has one face.
+  EXPECT_EQ(rib_->GetSingleSupportCell(second, start, start + 1),
+            rib_->GetNuplet(start)->GetSupp(second)->GetSuppCell());
+  EXPECT_FALSE(rib_->GetSingleSupportCell(first, start, start + 1));
+  int last = 0;
+  const VyrTopRibGeoNuplet* const solution = rib_->SameGeometry(start + 1, last, 1);
+  EXPECT_EQ(solution, rib_->GetNuplet(last)->ReadGeoNuplet());
+  EXPECT_NE(solution, rib_->GetNuplet(last + 1)->ReadGeoNuplet());
+
+  VyrTopRibNuplet& middle = *rib_->GetNuplet(start + 2);
+  int support = 0, index = 0;
+  EXPECT_TRUE(rib_->LocateNuplet(middle.GetTrack(second), nullptr, support, index, start));
+  EXPECT_EQ(index, start + 2);
+  EXPECT_EQ(support, second);
+  VyrRawCollint onTrack;
+  rib_->FindNupletsFromTrack(middle.GetTrack(first), first, onTrack);
+  EXPECT_TRUE(onTrack.Locate(start + 2));
+  VyrListPtrVyrBody tracks;
+  rib_->CreateBodiesWithTracksOnSupport(second, tracks, false);
+  ASSERT_EQ(tracks.Size(), 4);
+  double length = 0;
+  for (VyrBody* const track : tracks) length += CellsOf<VyrEdge>(Keep(track))[1]->GetLength();
+  EXPECT_NEAR(length, 12, 1e-6);
+}
+
 // Beyond the end of the first shell a small rib completes the last nuplet, until that is no longer needed.
 TEST_F(TwoSupports, AreCompletedWhereOneIsLeft) {
   class Completion : public VyrTopRib {
