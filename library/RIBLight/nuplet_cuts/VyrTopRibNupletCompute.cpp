@@ -138,6 +138,14 @@ void JoinAcrossSeam(VyrListPtrVyrTopRibNuplet& list, int direction) {
   if (!before || !HaveSameSolTypes(*list[1], *list[count])) return;
   Connect(list, list, direction);
   std::rotate(list.begin(), list.begin() + before, list.end());
+  // What lies along a border leads on both ways: where a ring begins there, it is opened outside instead.
+  const auto isOf = [](int type) {
+    return [type](const VyrTopRibNuplet* nuplet) { return (nuplet->GetSolType(0, nullptr) & type) != 0; };
+  };
+  const auto outside = std::find_if(list.begin(), list.end(), isOf(VyrTopRibSupport::kOutside));
+  if (outside != list.end() && isOf(VyrTopRibSupport::kOnBorder)(list[1])) {
+    std::rotate(list.begin(), outside, list.end());
+  }
 }
 
 bool IsRing(const VyrListPtrVyrTopRibNuplet& list, int direction) {
