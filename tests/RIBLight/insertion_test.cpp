@@ -71,6 +71,18 @@ TEST_F(Insertion, FillsAHole) {
   ExpectWholeRib();
 }
 
+// What leads into the middle of the rib does, what only follows its end does not.
+TEST_F(Insertion, KnowsWhatRunsBackIntoTheRib) {
+  const struct {
+    int direction, copied;
+    bool runsBack;
+  } cases[] = {{1, 2, true}, {1, 5, false}, {-1, 4, true}, {-1, 1, false}};
+  for (const auto& c : cases) {
+    const std::unique_ptr<VyrTopRibNuplet> copy(macroTool_->GetTool()->CloneNuplet(rib_->GetNuplet(c.copied)));
+    EXPECT_EQ(rib_->IsSigmaConfigVsNuplet(c.direction, copy.get()), c.runsBack) << c.copied;
+  }
+}
+
 TEST_F(Insertion, IsRefusedWithoutHarm) {
   VyrListPtrVyrTopRibNuplet nothing;
   int position = 2, first = 1, last = 1;
