@@ -125,6 +125,14 @@ TEST_F(TwoSupports, KnowWhichNupletsLieOnThem) {
   EXPECT_EQ(solution, rib_->GetNuplet(last)->ReadGeoNuplet());
   EXPECT_NE(solution, rib_->GetNuplet(last + 1)->ReadGeoNuplet());
 
+  // Without a step or a direction they come to an end too.
+  EXPECT_TRUE(rib_->SameGeometry(start, last, 0));
+  EXPECT_EQ(last, start);
+  EXPECT_EQ(rib_->SameSupport(0, end, first, last, true), rib_->GetNuplet(end)->GetSupp(first));
+  EXPECT_EQ(last, end);
+  excluded = {start};
+  EXPECT_EQ(rib_->GetLastIn(0, &first, &excluded, nullptr, nullptr), start + 1);
+
   VyrTopRibNuplet& middle = *rib_->GetNuplet(start + 2);
   int support = 0, index = 0;
   EXPECT_TRUE(rib_->LocateNuplet(middle.GetTrack(second), nullptr, support, index, start));

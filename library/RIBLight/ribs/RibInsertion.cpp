@@ -455,7 +455,7 @@ bool VyrTopRib::AddConfusedNuplet(int direction, VyrTopRibPropagation propagatio
 void VyrTopRib::GetConfusedPart(int direction, int index, int& first, int& last) {
   first = index + direction;
   last = index;
-  for (int j = first; j >= 1 && j <= GetSize(); j += direction) {
+  for (int j = first; direction && j >= 1 && j <= GetSize(); j += direction) {
     VyrTopRibNuplet& nuplet = *GetNuplet(j);
     if (!(GetSolutionType(nuplet) & VyrTopRibSupport::kOnBorder)) return;
     if (!nuplet.IsSolOk(*GetNuplet(first), false, VyrTopRibPropagationNormal)) return;
