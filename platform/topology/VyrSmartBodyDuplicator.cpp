@@ -325,6 +325,20 @@ private:
     for (VyrCell* cell : withLinks_) {
       if (IsChosen(cell)) VyrCarryLinksToCopy(cell, GetImage(cell), duplicator_.transferTouch_ != 0);
     }
+    if (copiesAll_ && sources_.Locate(&into_)) WithdrawOriginals();
+  }
+
+  // They give their places to their copies, which alone cut the other copies from now on.
+  void WithdrawOriginals() {
+    VyrTagSet copies;
+    for (const Made& made : made_) copies.Insert(made.copy->GetTag());
+    for (VyrCell* const cell : withLinks_) {
+      VyrLyingLinks& links = cell->GetLyingLinks();
+      for (int i = links.GetNbLinks(); i > 0; --i) {
+        const VyrLyingLink link = *links.GetLink(i);
+        if (copies.Contains(link.support->GetTag())) links.Remove(link.support, link.seenFrom);
+      }
+    }
   }
 
   // In the source itself each domain that may be changed takes over the cells of its copy; others give it their place.

@@ -183,6 +183,70 @@ TEST_F(FlexibleBRepTest, MovesABorderByItself) {
   }
 }
 
+// All roofs of a house get one plane. Those that stand apart are refused when they have several faces.
+TEST_F(FlexibleBRepTest, MergesFacesThatGetOneSurface) {
+  const struct {
+    std::vector<VyrSurParam> outline;
+    double height;
+    double volume;  // 0 where the roofs stand apart
+  } houses[] = {{{{0, 0}, {10, 0}, {10, 8}, {5, 10}, {0, 8}}, 9, 450},
+                {{{0, 0}, {10, 0}, {10, 8}, {8, 9}, {6, 8}, {4, 9}, {2, 8}, {0, 9}}, 9.5, 475},
+                {{{0, 0}, {10, 0}, {10, 8}, {8, 9}, {7, 8}, {7, 4}, {3, 4}, {3, 8}, {2, 9}, {0, 8}}, 9.5, 0}};
+  for (const auto& [outline, height, volume] : houses) {
+    PatchBody profile(*factory_);
+    VyrPlane* const ground = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+    profile.AddFace(ground, {profile.MakePolygon(ground, outline)});
+    VyrPrismBasic push(factory_, &data_, Keep(profile.MakeShell()), {0, 0, 1}, 0, 5);
+    push.SetSurfacicResult(0);
+    push.Run();
+    VyrBody* const house = Keep(push.GetResult());
+    VyrSurface* const flat = Keep(MakePlane({0, height, 0}, {0, 0, 1}, {1, 0, 0}));
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(house);
+    for (VyrFace* const face : CellsOf<VyrFace>(house)) {
+      VyrMathBox extent;
+      face->GetBoundingBox(extent);
+      if (extent.GetCenter().GetY() > 8) flexible->SetNewSurface(face, flat);
+    }
+    if (volume == 0) {
+      EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
+      continue;
+    }
+    VyrBody* const box = Run(*flexible);
+    EXPECT_NEAR(MeasureVolume(box), volume, 1e-6);
+    EXPECT_EQ(box->GetNbCells(2), 6);
+  }
+}
+
+// Its neighbours are told in a journal of their own, and its corners in none.
+TEST_F(FlexibleBRepTest, FollowsEdgesWhereABorderIsReplaced) {
+  VyrBody* const solid = Keep(MakeTestBox(*factory_));
+  solid->Completed(1);
+  VyrEdge* const rim = CellAt<VyrEdge>(solid, {5, 0, 30});
+  VyrBody* const working = Keep(factory_->CreateBody());
+  const auto followed = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  data_.SetJournal(journal_.get());
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+  VyrTopFlexibleBRepImp& options = *flexible->GetImplementation();
+  options.SetFreezeOff();
+  options.SetWorkingBody(working);
+  options.SetEdgeMoveOnly(rim);
+  options.SetResCurve(rim, rim->GetCurve(), nullptr, nullptr);
+  options.SetReplaceFrontier();
+  options.SetFollowEdgesJournal(followed.get());
+  flexible->Run();
+  EXPECT_EQ(flexible->GetResult(), working);
+  EXPECT_EQ(FindFaults(working), "");
+  EXPECT_NEAR(MeasureVolume(working), 6000, 1e-6);
+  const auto tells = [&](const VyrKroJournalList& journal, VyrCell* cell) {
+    VyrListPtrVyrGeometry lasts;
+    journal.FindLasts(cell, lasts);
+    return lasts.Size() == 1 && static_cast<VyrCell*>(lasts[1])->IsIn(working);
+  };
+  EXPECT_TRUE(tells(*followed, rim) && tells(*journal_, rim));
+  EXPECT_TRUE(tells(*followed, CellAt<VyrEdge>(solid, {0, 0, 15})));
+  EXPECT_FALSE(tells(*followed, rim->GetStartVertex()) || tells(*journal_, rim->GetStartVertex()));
+}
+
 // A lid that no wall meets: the vertices around it are what stands in the way.
 TEST_F(FlexibleBRepTest, ReplacesASurfaceUnderItsFaces) {
   VyrBody* const solid = Keep(MakeTestBox(*factory_));

@@ -21,6 +21,7 @@
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
+#include "VyrKroProgressBar.h"
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
@@ -154,6 +155,29 @@ TEST_F(FlexiblePlusTest, MovesWallsOfAnOpenBox) {
     EXPECT_EQ(FindFaults(result), "");
     const double length = 10 + out.GetX(), width = 20 + out.GetY();
     EXPECT_NEAR(MeasureArea(result), length * width + 60 * (length + width), 1e-3);
+  }
+}
+
+// A step whose upper side goes below the lower one: its side looks the other way then. The lids may have a hole.
+TEST_F(FlexiblePlusTest, TurnsAStepRound) {
+  for (const bool hasHole : {false, true}) {
+    PatchBody profile(*factory_);
+    VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+    std::vector<PatchBody::Loop> borders{
+        profile.MakePolygon(floor, {{0, 0}, {20, 0}, {20, 10}, {10, 10}, {10, 8}, {0, 8}})};
+    if (hasHole) borders.push_back(profile.MakePolygon(floor, {{15, 1}, {15, 3}, {17, 3}, {17, 1}}));
+    profile.AddFace(floor, borders);
+    VyrPrismBasic push(factory_, &data_, Keep(profile.MakeShell()), {0, 0, 1}, 0, 5);
+    push.SetSurfacicResult(0);
+    push.Run();
+    VyrBody* const block = MakeFrozen(push.GetResult());
+    VyrListPtrVyrFace upper{CellAt<VyrFace>(block, {15, 10, 2.5})};
+    const auto flexible = MakeOperator(block);
+    flexible->SetFacesTransfo(upper, Shift({0, -5, 0}));
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), 5 * (80 + 50 - (hasHole ? 4 : 0)), 1e-3);
   }
 }
 
@@ -804,6 +828,39 @@ TEST_F(FlexiblePlusTest, LeavesOnlyTheBodiesThatItsErrorShows) {
     diagnoses[1]->GetBodiesMade(shown);
     EXPECT_EQ(shown.Size(), 1);
     for (VyrBody* const body : shown) Keep(body);
+  }
+}
+
+// The host stops the run while it checks the result, which is there already; or the check finds a fault. Both are
+// handed out on demand.
+TEST_F(FlexiblePlusTest, HandsOutResultsThatWereNotAccepted) {
+  VyrPrismBasic push(factory_, &data_, Keep(MakeHoledSheet(*factory_, 40, 20, 4)), {0, 0, 1}, 0, 10);
+  push.SetSurfacicResult(0);
+  push.Run();
+  VyrBody* const plate = MakeFrozen(push.GetResult());
+  VyrListPtrVyrFace hole;
+  for (VyrFace* const face : CellsOf<VyrFace>(plate)) {
+    if (VyrAs<VyrCylinder>(face->GetBasicSurface())) hole.Append(face);
+  }
+  VyrKroProgressBar stopped([](double done) { return done < 50; });
+  for (const bool isStopped : {true, false}) {
+    const auto flexible = MakeOperator(plate);
+    flexible->SetFacesTransfo(hole, Shift({isStopped ? 3.0 : 18.0, 0, 0}));
+    isStopped ? flexible->RequireExtensible()->SetParentProgressBar(&stopped) : flexible->SetAATICR();
+    EXPECT_THROW(flexible->Run(), VyrError);
+    EXPECT_FALSE(flexible->GetResult());
+    VyrKroJournalList* journal = nullptr;
+    VyrBody* const body =
+        Keep(isStopped ? flexible->GetInterruptedResult(journal) : flexible->GetRejectedResult(journal));
+    const auto held = VyrRef<VyrKroJournalList>::Adopt(journal);
+    EXPECT_EQ(FindFaults(body).empty(), isStopped);
+    if (isStopped) {
+      EXPECT_NEAR(MeasureVolume(body), MeasureVolume(plate), 1e-3);
+    }
+    VyrListPtrVyrGeometry lasts;
+    held->FindLasts(hole[1], lasts);
+    ASSERT_EQ(lasts.Size(), 1);
+    EXPECT_TRUE(static_cast<VyrFace*>(lasts[1])->IsIn(body));
   }
 }
 

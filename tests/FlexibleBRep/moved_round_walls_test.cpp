@@ -3,6 +3,7 @@
 #include "Cutting.h"
 #include "FlexiblePlusTest.h"
 #include "JoinedSheets.h"
+#include "MovedBody.h"
 #include "PatchBody.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
@@ -120,6 +121,60 @@ TEST_F(FlexiblePlusTest, MovesTheFootOfRoundPartsWhoseHalvesStandApart) {
     EXPECT_EQ(FindFaults(result), "");
     EXPECT_NEAR(std::abs(MeasureVolume(result)), volume, 1);
   }
+}
+
+// Either half of the rim leads from one end of the edge to the other, also where the model is older. The line beside a
+// piece of the rim crosses all of it twice.
+TEST_F(FlexiblePlusTest, MovesLidsOfRoundPartsInOlderModels) {
+  PatchBody profile(*factory_);
+  VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  profile.AddFace(floor, {{{factory_->CreatePCircle(floor, {0, 0, floor}, 5, 0, VyrPI)},
+                           {factory_->CreatePLine(floor, {-5, 0, floor}, {5, 0, floor})}}});
+  VyrPrismBasic push(factory_, &data_, Keep(profile.MakeShell()), {0, 0, 1}, 0, 10);
+  push.SetSurfacicResult(0);
+  push.Run();
+  VyrBody* const half = Keep(MakeMoved(Keep(push.GetResult()), VyrMathTransformation()));
+  DivideEdge(half, CellAt<VyrEdge>(half, {0, 5, 10}), 1);
+  level_->SetLevel(7000);
+  const struct {
+    VyrBody* part;
+    double height;  // of the lid
+    double volume;
+  } cases[] = {{Keep(MakeCylinder(*factory_, VyrMathAxis(), 5, 10)), 10, VyrPI * 25 * 11},
+               {half, 10, VyrPI * 25 * 11 / 2},
+               {Keep(MakeCone(*factory_, VyrMathAxis(), 10, 10)), 0, VyrPI * 81 * 3}};
+  for (const auto& [part, height, volume] : cases) {
+    const auto flexible = MakeOperator(part);
+    VyrListPtrVyrFace lid{CellAt<VyrFace>(part, {0, 1, height})};
+    flexible->SetFacesTransfo(lid, Shift({0, 0, 1}));
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), volume, 1e-3);
+  }
+}
+
+// The surface of each half ends with it. The lid crosses it in two lines, which become one when it has grown.
+TEST_F(FlexiblePlusTest, MovesTheLidOverABoreWhoseHalvesStandApart) {
+  VyrPrismBasic push(factory_, &data_, Keep(MakeHoledSheet(*factory_, 40, 20, 4)), {0, 0, 1}, 0, 10);
+  push.SetSurfacicResult(0);
+  push.Run();
+  VyrBody* const plate = Keep(push.GetResult());
+  std::vector<VyrMathVector> shifts;
+  for (const VyrFace* const face : CellsOf<VyrFace>(plate)) {
+    VyrMathBox extent;
+    face->GetBoundingBox(extent);
+    const bool isHalf = VyrAs<VyrCylinder>(face->GetBasicSurface());
+    shifts.push_back(isHalf ? (extent.GetCenter() - VyrMathPoint(20, 10, 5)) * 0.001 : VyrMathVector());
+  }
+  VyrBody* const joined = Keep(JoinShiftedFaces(plate, shifts));
+  const auto flexible = MakeOperator(joined);
+  VyrListPtrVyrFace lid{CellAt<VyrFace>(joined, {20, 10, 10})};
+  flexible->SetFacesTransfo(lid, Shift({0, 0, 2}));
+  ASSERT_EQ(flexible->Run(), 0);
+  VyrBody* const result = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_NEAR(std::abs(MeasureVolume(result)), 12 * (800 - 16 * VyrPI), 1);
 }
 
 // The round one ends just before or behind its lowest line, as it was joined; either way the floor goes up along it.
@@ -560,6 +615,19 @@ TEST_F(FlexiblePlusTest, MovesRoundEndsApart) {
     VyrBody* const longer = Keep(together->GetResult());
     EXPECT_EQ(FindFaults(longer), "");
     EXPECT_NEAR(MeasureVolume(longer), 8 * (12 * 6 + 9 * VyrPI), 1e-3);
+  }
+  // The edges between them may be moved along, but not away from the sides.
+  VyrListPtrVyrEdge seams{CellAt<VyrEdge>(slab, {5, 3, 4}), CellAt<VyrEdge>(slab, {5, -3, 4})};
+  for (const VyrMathVector& way : {VyrMathVector(2, 0, 0), VyrMathVector(2, 1, 0)}) {
+    const auto along = MakeOperator(slab);
+    along->SetFacesTransfo(right, Shift(way));
+    along->SetEdgesTransfo(seams, Shift(way));
+    if (way.GetY() > 0) {
+      EXPECT_THROW(along->Run(), VyrError);
+      continue;
+    }
+    ASSERT_EQ(along->Run(), 0);
+    EXPECT_NEAR(MeasureVolume(Keep(along->GetResult())), 8 * (12 * 6 + 9 * VyrPI), 1e-3);
   }
 }
 

@@ -347,3 +347,25 @@ TEST_F(ParallelStarts, WithLawsOfTheEdges) {
   EXPECT_EQ(result.edges, std::vector<int>{2});
   EXPECT_NEAR(result.length, std::hypot(20, 4), 0.002);
 }
+
+// A host's search that goes over all faces at once, from the wire's outwards: the second one from there has the
+// parallel.
+TEST_F(ParallelStarts, AreFoundOnFartherFaces) {
+  class Searching : public VyrParallelInit {
+  public:
+    using VyrParallelInit::VyrParallelInit;
+    bool OtherFacesInit() override { return AllOtherFacesInit(); }
+  };
+  VyrBody* const strip = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {12, 0, 0}, {20, 0, 0}}));
+  VyrBody* const wire = Polyline({{9, 1, 0}, {9, 7, 0}}, strip);
+  const double range[] = {-VyrMathInfinite, VyrMathInfinite}, values[] = {4, 4};
+  VyrPiecewiseConstantLaw law(nullptr, 2, range, values);
+  const std::unique_ptr<VyrTopDistanceTool> tool(
+      static_cast<VyrTopDistanceTool*>(VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, &law)));
+  VyrBody* const body = factory_->CreateBody();
+  VyrListPtrVyrDomain wires;
+  wire->GetAllDomains(wires, 1, 1);
+  Searching init(nullptr, body, wire, static_cast<VyrWire*>(wires[1]), strip, ShellOf(strip), tool.get(), nullptr,
+                 false);
+  EXPECT_NEAR(Run(init, body, CellsOf<VyrEdge>(wire), 4).length, 6, 1e-6);
+}

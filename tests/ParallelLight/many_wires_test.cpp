@@ -63,6 +63,21 @@ protected:
   VyrBody* const sheet_ = Keep(MakeSheet(*factory_, {0, 0, 0}, {20, 0, 0}, {0, 20, 0}));
 };
 
+// Right on an edge of the shell: the parallel may begin on either face.
+TEST_F(SheetParallel, OfACircleThatBeginsBetweenTwoFaces) {
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathO, {1, 0, 0}, {0, 1, 0});
+  plane->SetLimits({VyrSurParam(0, 0, plane), VyrSurParam(30, 30, plane)});
+  VyrBody* const shell = Keep(MakeSurfaceBody(*factory_, plane, 3, 3));
+  const double toEdge = std::acos(5 / 7.);
+  for (const double start : {toEdge, VyrPI - toEdge}) {
+    VyrBody* const circle = Keep(MakeArcs(*factory_, VyrMathAxis({15, 15, 0}), 7, start, start + Vyr2PI, 1));
+    VyrBody* const result = Offset(
+        LayDown(circle, shell, 0.1), [](VyrTopParallelFreeze&) {}, shell);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureLength(result), 8 * VyrPI, 1e-3);
+  }
+}
+
 TEST_F(SheetParallel, OfSeveralWires) {
   VyrBody* const wires = MakeBodyOf({{{1, 1, 0}, {11, 1, 0}}, {{13, 3, 0}, {13, 13, 0}}});
   VyrBody* const cut = Offset(wires, [](VyrTopParallelFreeze&) {});

@@ -94,3 +94,21 @@ TEST_F(Candidates, AreTakenOnlyWhenTheyAreNew) {
   EXPECT_EQ(supports[1], nullptr);
   EXPECT_EQ(set.GetNbSupportCandidates(), 3);
 }
+
+// A kind of rib puts its own candidates among the others, takes double ones away and comes back to the last one.
+TEST_F(Candidates, AreChangedBetweenTheSteps) {
+  const auto nuplet = CreateNuplet(nullptr);
+  Fill(*nuplet, {2, 0});
+  VyrTopRibSupCand& set = *nuplet->GetSupCand(1, 1);
+  set.InsertSupportCandidate(1, new VyrTopRibSupport(GetFace(1), 1, 1, kTypes[2]));
+  EXPECT_EQ(set.GetNbSupportCandidates(), 3);
+  EXPECT_TRUE(set.RemoveIfOld(1)) << "the same stands at the end";
+  EXPECT_FALSE(set.RemoveIfOld(1));
+  VyrTopRibSupport* seen = nullptr;
+  EXPECT_TRUE(nuplet->GetNupletCand(1)->GetSupportCandidate(2, 1, seen));
+  EXPECT_EQ(set.HasNewSupport(), 1) << "who only looks takes none";
+  EXPECT_EQ(set.GetSupportCandidate(2, 1, nuplet.get(), 1), seen);
+  EXPECT_EQ(set.HasNewSupport(), 0);
+  set.ResetLastAsNew();
+  EXPECT_EQ(set.HasNewSupport(), 2);
+}

@@ -1,4 +1,5 @@
 // Ribs that come back to where they began.
+#include "JoinedSheets.h"
 #include "SmallRib.h"
 #include "TestBodies.h"
 #include "VyrCone.h"
@@ -151,6 +152,27 @@ TEST_F(Closing, GoesOnWhereASectionBegins) {
         }
         EXPECT_NEAR(loops, c.loops, 1e-4);
       }
+    }
+  }
+}
+
+// It passes the border between two joined sheets by less than the gap there, and begins in that piece, at one of its
+// ends, or beside it.
+TEST_F(Closing, GoesOnWhereASectionBeginsByAGap) {
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, -4, 0}, {10, 0, 0}, {0, 8, 0})),
+                           Keep(MakeSheet(*factory_, {0, 4.1, 0}, {10, 0, 0}, {0, 8, 0}))};
+  VyrBody* const joined = Keep(JoinSheets(sheets, 0.5));
+  const double radius = 20;
+  for (const double depth : {0.02, 0.08}) {
+    const double toBorder = std::acos(1 - depth / radius);
+    for (const double start : {0., toBorder, -toBorder, 0.15, -0.15}) {
+      SCOPED_TRACE(testing::Message() << depth << " deep, begins at " << start);
+      const VyrMathAxis upright({5, 4 + depth - radius, 0}, {std::sin(start), std::cos(start), 0},
+                                {std::cos(start), -std::sin(start), 0});
+      SetShell(joined, Keep(factory_->CreateCylinder(upright, radius, 0, Vyr2PI, -20, 20)));
+      ASSERT_EQ(StartWith(1, {5, 0, 0}), 1);
+      Grow(1), Grow(-1);
+      EXPECT_NEAR(GetLength(), 2 * radius * std::asin(5 / radius), 1e-3);
     }
   }
 }

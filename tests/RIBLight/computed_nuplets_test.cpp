@@ -446,3 +446,29 @@ TEST_F(ComputedNuplets, StartWhereTheirGuideSays) {
   lists.CleanNuplets(0, true);
   tool.Clear();
 }
+
+// Round the corner of a guide the parallel is an arc, while the guide's track is a point.
+TEST_F(ComputedNuplets, TurnAroundAPointOfTheirGuide) {
+  VyrBody* const guide = Keep(MakePolyline(*factory_, {{2, 5, 0}, {5, 5, 0}}));
+  SetSupports({guide, Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}))});
+  auto* const plane = static_cast<VyrPlane*>(GetFace(2)->GetSurface());
+  VyrEdgeCurve* const line = static_cast<VyrEdge*>(GetCell(1))->GetCurve();
+  for (const bool isOnGuide : {true, false}) {
+    VyrSurParam centre;
+    plane->GetParam({5, 5, 0}, centre);
+    VyrCrvParam end;
+    line->GetParam({5, 5, 0}, end);
+    VyrPoint* const corner = isOnGuide ? static_cast<VyrPoint*>(factory_->CreatePointOnEdgeCurve(line, line, end))
+                                       : factory_->CreatePointOnSurface(plane, centre);
+    VyrEdgeCurve* const arc = factory_->CreateEdgeCurve({factory_->CreatePCircle(plane, centre, 3, 0, VyrPIBY2)});
+    VyrArrayOfNupletsLists lists;
+    CreateNuplet(new LineGeoNuplet({factory_->CreateMacroPoint({corner}), arc}))->ComputeNuplets(1, lists, nullptr);
+    ASSERT_EQ(lists.GetNbLists(), 1);
+    ASSERT_EQ(lists.GetNbNupletsInList(1), 1);
+    VyrTopRibNuplet& nuplet = *lists.GetNupletInList(1, 1);
+    EXPECT_TRUE(nuplet.IsVertexTrack(1));
+    EXPECT_EQ(nuplet.GetSolTypeOnSupport(1), isOnGuide ? VyrTopRibSupport::kInside : VyrTopRibSupport::kOutside);
+    EXPECT_NEAR(static_cast<VyrEdge*>(nuplet.GetTrack(2))->GetLength(), 1.5 * VyrPI, 1e-6);
+    lists.CleanNuplets(0, true);
+  }
+}

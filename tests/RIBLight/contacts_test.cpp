@@ -333,6 +333,10 @@ TEST_F(Contacts, OfAProlongingRibStay) {
   EXPECT_EQ(nuplet.GetLastExtrapolationEdgeNuplet(side, 1), beyond);
   EXPECT_EQ(nuplet.GetExtrapolationContactCell(side, 1), edge);
   EXPECT_FALSE(nuplet.QueryEdgeExtrapolationDone(side, 1, nullptr, 0, 0));
+  int direction = 0;
+  EXPECT_EQ(nuplet.StealExtrapolationEdgeRibbon(side, 1, &direction), ribbon);
+  EXPECT_FALSE(nuplet.GetExtrapolationEdgeRibbon(side, 1));
+  nuplet.SetExtrapolationEdgeRibbon(side, 1, ribbon, direction, 1);
   EXPECT_TRUE(nuplet.RemoveExtrapolationEdgeRibbon(side, 1, true));
   EXPECT_FALSE(nuplet.GetExtrapolationEdgeRibbon(side, 1));
   EXPECT_EQ(nuplet.GetExtrapolationContactCell(side, 1), edge);

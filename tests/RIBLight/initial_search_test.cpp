@@ -4,6 +4,7 @@
 #include "SmallRib.h"
 #include "TestBodies.h"
 #include "VyrErrors.h"
+#include "VyrPlane.h"
 
 namespace {
 
@@ -107,4 +108,93 @@ TEST_F(InitialSearch, TriesAlternativesBeforeTheOwnCandidates) {
   };
   EXPECT_EQ(search({"e", "f"}, {"ab", "cd"}), "ac a-d af -bc -b-d -bf ac -bc ec a-d -b-d e-d ef ");
   EXPECT_EQ(search({"", "f"}, {"ab", ""}), "af -bf ");
+}
+
+// The rib runs along an edge of a box and over one of the two faces there: the one beside the face of its other
+// support.
+using AlongEdges = SectionRibTest;
+TEST_F(AlongEdges, TheFaceNextToTheOtherSupportIsCovered) {
+  class Covering : public VyrTopRib {
+    int ComputeBumpers(int support, VyrCell* edge, VyrCell** bumpers, short* sides, int* covered) override {
+      const int count = VyrTopRib::ComputeBumpers(support, edge, bumpers, sides, covered);
+      std::fill(covered, covered + count, 1);
+      return count;
+    }
+  };
+  VyrBody* const box = Keep(MakeBox(*factory_, VyrMathO, 10, 8, 6));
+  const VyrMathPoint front(5, 0, 3), top(5, 4, 6), back(5, 8, 3), side(0, 4, 3);
+  const struct {
+    VyrMathPoint face;
+    const VyrMathPoint* covered;
+  } cases[] = {{top, &front}, {back, &top}, {side, nullptr}};  // a side lies beside both
+  for (const auto& c : cases) {
+    GuideMacroTool macroTool(level_, 1);
+    VyrListPtrVyrBody bodies{box, box};
+    VyrListPtrVyrDomain shells{ShellOf(box), ShellOf(box)};
+    VyrRawCollint senses{1, 1}, firsts, lasts;
+    macroTool.Set(Keep(factory_->CreateBody()), 2, &bodies, &shells, &senses, nullptr, nullptr);
+    Covering rib;
+    rib.SetMacroTool(&macroTool);
+    VyrDomain* const shell = macroTool.GetSupportDomain(1);
+    VyrListPtrVyrCell edges{CellAt<VyrEdge>(shell, {5, 0, 6})}, faces{CellAt<VyrFace>(shell, c.face)};
+    VyrArrayOfNupletsLists solutions;
+    rib.FindInitialNuplet({&edges, &faces}, senses, nullptr, 0, solutions, firsts, lasts, 0, VyrTopRib::kCells,
+                          nullptr);
+    ASSERT_EQ(solutions.GetNbLists(), c.covered ? 1 : 0);
+    if (!c.covered) continue;
+    EXPECT_EQ(rib.GetCoveredBumper(*solutions.GetNupletInList(1, 1), 1), CellAt<VyrFace>(shell, *c.covered));
+    solutions.CleanNuplets(0, false);
+  }
+}
+
+// The face is small, its surface goes on.
+TEST_F(AlongEdges, SolutionsMayReachBeyondTheirFace) {
+  class Looking : public SectionNuplet {
+  public:
+    explicit Looking(double& width) : SectionNuplet(1), width_(width) {}
+    void ComputeSolutions(int direction, VyrListPtrVyrTopRibNuplet& solutions, int& usedInit, int& usedExit) override {
+      VyrFace* face;
+      VyrSurface* surface;
+      int orientation;
+      VyrSurLimits limits;
+      GetSupp(1)->GetGeometry(0, GetSoftwareConfiguration(), face, surface, orientation, limits, false);
+      width_ = limits.GetHigh().GetU() - limits.GetLow().GetU();
+      SectionNuplet::ComputeSolutions(direction, solutions, usedInit, usedExit);
+    }
+
+  private:
+    double& width_;
+  };
+  class Tool : public SectionRibTool {
+  public:
+    using SectionRibTool::SectionRibTool;
+    VyrTopRibNuplet* CreateEmptyNuplet() override { return new Looking(width); }
+    double width = 0;
+  };
+  class MacroTool : public SectionMacroTool {
+  public:
+    using SectionMacroTool::SectionMacroTool;
+    VyrTopRibTool* GetTool(VyrTopRibSupport** = nullptr, int = 0) override { return GetOnlyTool<Tool>(); }
+  };
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathO, {1, 0, 0}, {0, 1, 0});
+  plane->SetLimits({VyrSurParam(0, 0, plane), VyrSurParam(30, 30, plane)});
+  VyrBody* const shell = Keep(MakeSurfaceBody(*factory_, plane, 3, 3));
+  VyrSurface* const cutter = Keep(factory_->CreatePlane({0, 15, 0}, {1, 15, 0}, {0, 15, 1}));
+  const VyrSurLimits whole = plane->GetMaxLimits();
+  const double widths[] = {10, whole.GetHigh().GetU() - whole.GetLow().GetU()};
+  for (const int mode : {0, 1}) {
+    MacroTool macroTool(level_, cutter);
+    VyrListPtrVyrBody bodies{shell};
+    VyrListPtrVyrDomain shells{ShellOf(shell)};
+    macroTool.Set(Keep(factory_->CreateBody()), 1, &bodies, &shells, nullptr, nullptr, nullptr);
+    VyrTopRib rib;
+    rib.SetMacroTool(&macroTool);
+    VyrListPtrVyrCell faces{CellAt<VyrFace>(macroTool.GetSupportDomain(1), {15, 15, 0})};
+    VyrArrayOfNupletsLists solutions;
+    VyrRawCollint firsts, lasts;
+    rib.FindInitialNuplet({&faces}, {1}, nullptr, mode, solutions, firsts, lasts, 0, VyrTopRib::kCells, nullptr);
+    EXPECT_EQ(solutions.GetNbLists(), 1);
+    EXPECT_NEAR(static_cast<Tool*>(macroTool.GetTool())->width, widths[mode], 1e-6);
+    solutions.CleanNuplets(0, false);
+  }
 }

@@ -1,7 +1,10 @@
 // Nuplets that are put into a rib, and those that it holds already.
+#include "JoinedSheets.h"
 #include "SmallRib.h"
 #include "TestBodies.h"
 #include "VyrCartesianPoint.h"
+#include "VyrCylinder.h"
+#include "VyrMathConstants.h"
 #include "VyrPlane.h"
 #include "VyrPointOnSurface.h"
 #include "VyrTopRibNupletConnexion.h"
@@ -68,6 +71,18 @@ TEST_F(Insertion, FillsAHole) {
   ExpectWholeRib();
 }
 
+// What leads into the middle of the rib does, what only follows its end does not.
+TEST_F(Insertion, KnowsWhatRunsBackIntoTheRib) {
+  const struct {
+    int direction, copied;
+    bool runsBack;
+  } cases[] = {{1, 2, true}, {1, 5, false}, {-1, 4, true}, {-1, 1, false}};
+  for (const auto& c : cases) {
+    const std::unique_ptr<VyrTopRibNuplet> copy(macroTool_->GetTool()->CloneNuplet(rib_->GetNuplet(c.copied)));
+    EXPECT_EQ(rib_->IsSigmaConfigVsNuplet(c.direction, copy.get()), c.runsBack) << c.copied;
+  }
+}
+
 TEST_F(Insertion, IsRefusedWithoutHarm) {
   VyrListPtrVyrTopRibNuplet nothing;
   int position = 2, first = 1, last = 1;
@@ -89,4 +104,60 @@ TEST_F(Insertion, BeginsAtAContactOfTheTool) {
     length += GetLength();
   }
   EXPECT_NEAR(length, 5, 1e-6);
+}
+
+// The caller knows the face and the vertex in which the rib begins.
+TEST_F(Insertion, BeginsAtAKnownContact) {
+  auto* face = CellAt<VyrFace>(macroTool_->GetSupportDomain(1), {6, 4, 0});
+  VyrSurParam at;
+  face->GetSurface()->GetParam({5, 4, 0}, at);
+  const int one = 1, inside = VyrTopRibSupport::kInside, noContact = 0;
+  VyrLoopExtension* noExtension = nullptr;
+  VyrCell* noCell = nullptr;
+  for (const int direction : {1, -1}) {
+    VyrTopRibTool* const tool = macroTool_->GetTool();
+    tool->Clear();
+    *tool->GetContactXParam(0, 1)->GetSurParam() = at;
+    tool->SetTopQuality(0, true);
+    VyrVertex* start = body_->CreateVertex(factory_->CreatePointOnSurface(face->GetSurface(), at));
+    rib_ = std::make_unique<VyrTopRib>();
+    rib_->SetMacroTool(macroTool_.get());
+    EXPECT_TRUE(rib_->MakeAndAddNupletWithInits(direction, &one, &inside, &one, &face, &noExtension, &noContact, &start,
+                                                &noCell, &noCell, nullptr, true));
+    EXPECT_EQ(rib_->GetEndVertex(-direction, 1), start);
+    Grow(direction);
+    const bool goesUp = GetEnd(direction).GetX() > 5;
+    EXPECT_NEAR(GetLength(), goesUp ? 15 : 5, 1e-6);
+  }
+}
+
+// The section passes the border between two joined sheets where these lie 0.1 apart, by no more than that, and comes
+// back. Kinds of ribs may take such a piece along.
+TEST_F(Insertion, TakesPiecesWithinAGapAlong) {
+  class Taking : public VyrTopRib {
+    bool TryAddConfusedNuplet() override { return true; }
+  };
+  for (const double depth : {0.02, 0.03, 0.05, 0.07}) {
+    for (const int direction : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << depth << " deep, direction " << direction);
+      VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, -4, 0}, {10, 0, 0}, {0, 8, 0})),
+                               Keep(MakeSheet(*factory_, {0, 4.1, 0}, {10, 0, 0}, {0, 8, 0}))};
+      const double radius = 20;
+      VyrSurface* const cutter = factory_->CreateCylinder(
+          VyrMathAxis({5, 4.1 - depth + radius, 0}, {0, 1, 0}, {1, 0, 0}), radius, 0, Vyr2PI, -20, 20);
+      SetShell(Keep(JoinSheets(sheets, 0.5)), Keep(cutter));
+      VyrListPtrVyrCell faces{CellAt<VyrFace>(macroTool_->GetSupportDomain(1), {5, 8, 0})};
+      VyrArrayOfNupletsLists solutions;
+      VyrRawCollint firsts, lasts;
+      rib_ = std::make_unique<Taking>();
+      rib_->SetMacroTool(macroTool_.get());
+      rib_->FindInitialNuplet({&faces}, {1}, nullptr, 0, solutions, firsts, lasts, 0, VyrTopRib::kCells, nullptr);
+      ASSERT_EQ(solutions.GetNbLists(), 1);
+      const int start = direction == 1 ? firsts[1] : solutions.GetNbNupletsInList(1);
+      rib_->SetList(solutions.GetList(1), start, start, 1);
+      solutions.GetList(1).RemoveAll();
+      Grow(direction);
+      EXPECT_NEAR(GetLength(), 2 * radius * std::asin(5 / radius), 1e-3);
+    }
+  }
 }

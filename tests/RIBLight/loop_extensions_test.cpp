@@ -142,6 +142,15 @@ TEST_F(LoopExtensions, GrowBySupplementaryFaces) {
     VyrListPtrVyrCell common;
     band->GetCommonCells(extension.GetComplementaryFace(1), common, 1);
     EXPECT_EQ(common.Size(), 1);
+
+    // A rib that has come to the band may go back to the face, where it sees the surface from the other side.
+    VyrTopRibSupport support(band, 1, 1, VyrTopRibSupport::kOutside);
+    support.SetLoopExtension(&extension);
+    EXPECT_EQ(support.GetComplementaryFace(), band);
+    support.SwitchBackToInitial();
+    EXPECT_EQ(support.GetSuppCell(), face);
+    EXPECT_EQ(support.GetOrientation(), -1);
+    EXPECT_EQ(support.GetSolType(), VyrTopRibSupport::kInside);
   }
 }
 

@@ -69,6 +69,28 @@ TEST_F(MultipleInits, AreLentToARibUntilTheyGo) {
   EXPECT_EQ(owner->GetNbLastSolNuplets(1), 0);
 }
 
+// What no rib covers becomes a rib of its own; a further search then finds nothing new.
+TEST_F(MultipleInits, BecomeRibsOneAfterTheOther) {
+  VyrArrayOfNupletsLists again;
+  Find(again);
+  const auto owner = GrowFrom(solutions_.GetList(1), 1);
+  const auto copy = [](const VyrRawCollint& list) { return std::make_unique<VyrRawCollint>(list); };
+  VyrRibMultiInitManager manager(owner.get(), nullptr, 0, copy(firsts_), copy(lasts_), solutions_);
+  ASSERT_FALSE(manager.CheckAndCleanInits(false, true));
+  const int next = manager.GetNextNonRedundantSolution();
+  int first = 0, last = 0;
+  VyrListPtrVyrTopRibNuplet* const inits = manager.GetListOfInits(next, &first, &last);
+  ASSERT_TRUE(inits);
+  EXPECT_EQ(first, firsts_[next + 1]);
+  EXPECT_EQ(last, lasts_[next + 1]);
+  const auto second = GrowFrom(*inits, next + 1);
+  manager.EmptyInitialList(next);
+  EXPECT_EQ(manager.GetNextNonRedundantSolution(), -1);
+  manager.AppendNewRib(second.get());
+  manager.SetNupletsToCheck(-1, copy(firsts_), copy(lasts_), again);
+  EXPECT_TRUE(manager.CheckAndCleanInits(false, true));
+}
+
 // The first circle is a rib's by then.
 TEST_F(MultipleInits, StayWhenAFurtherSearchFails) {
   class FailingRib : public VyrTopRib {

@@ -252,4 +252,14 @@ TEST_F(RibTool, TellsSupportsThatCannotMeet) {
   EXPECT_TRUE(meet({&top, &side}, 0));
   EXPECT_FALSE(meet({&top, &side, &bottom}, 9.9));
   EXPECT_TRUE(meet({&top, &side, &bottom}, 10));
+
+  using Boxes = VyrBoxedBlendUtilities;
+  const VyrCell *const roof = top.GetSuppCell(), *const floor = bottom.GetSuppCell();
+  EXPECT_TRUE(Boxes::IsContainmentPossible(level_, roof, {5, 5, 11}, 1.01));
+  EXPECT_FALSE(Boxes::IsContainmentPossible(level_, roof, {5, 5, 11}, 0.99));
+  EXPECT_TRUE(Boxes::IsIntersectionPossible(level_, roof, floor, 4, 2.01, false));
+  EXPECT_FALSE(Boxes::IsIntersectionPossible(level_, roof, floor, 4, 1.99, false));
+  const std::unique_ptr<VyrMathBox> room = Boxes::ComputeWorkingBox(&GetTool(), 2);
+  EXPECT_TRUE(room->IsContaining({5, 5, 11.99}));
+  EXPECT_FALSE(room->IsContaining({5, 5, 12.01}));
 }

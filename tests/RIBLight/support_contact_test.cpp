@@ -125,6 +125,7 @@ TEST_F(SupportContact, WithdrawsTheCutOfItsHelperEdge) {
     std::function<void(Contact&)> end;
   } cases[] = {{"deleted", [](Contact& contact) { contact.reset(); }},
                {"cleared", [](Contact& contact) { contact->Clear(); }},
+               {"withdrawn alone", [](Contact& contact) { contact->UnsetCuttingOnEdgeForEV(); }},
                {"set anew", [](Contact& contact) { contact->Set(nullptr, nullptr, nullptr, nullptr, 0, false); }},
                {"overwritten", [](Contact& contact) { *contact = VyrSupContact(); }}};
   for (const auto& c : cases) {

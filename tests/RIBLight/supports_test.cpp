@@ -88,6 +88,34 @@ TEST_F(Supports, ReachBeyondTheirFaces) {
   ExpectBox(surface, GetLimits(support, 0.5, true), {-5, -10, 0}, {15, 30, 0});
 }
 
+TEST_F(Supports, TellWhichSideOfARectangleAnEdgeRunsAlong) {
+  VyrBody* const body = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 20, 0}));
+  VyrFace* const face = CellsOf<VyrFace>(body)[1];
+  const VyrSurface* const surface = face->GetSurface();
+  VyrSurLimits whole;
+  face->GetParamLimits(whole);
+  VyrSurLimits narrow({0, 0, surface}, {5, 20, surface});
+  const struct {
+    VyrMathPoint edge;
+    int side, ofNarrow;
+  } cases[] = {{{0, 10, 0}, 1, 1}, {{10, 10, 0}, 2, 0}, {{5, 0, 0}, 4, 4}, {{5, 20, 0}, 8, 8}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.side);
+    int start = -1, end = -1;
+    VyrSurParam from, to;
+    const auto locate = [&](VyrSurLimits& limits) {
+      return VyrTopRibSupport::GetEdgeLocationVsSurfaceBoxLimits(factory_, level_, CellAt<VyrEdge>(body, c.edge), face,
+                                                                 limits, factory_->GetResolution(), start, end, from,
+                                                                 to);
+    };
+    EXPECT_EQ(locate(narrow), c.ofNarrow);
+    EXPECT_EQ(locate(whole), c.side);
+    EXPECT_EQ(start & end, c.side);
+    EXPECT_LT((surface->EvalPoint(from) + (surface->EvalPoint(to) - surface->EvalPoint(from)) * 0.5).DistanceTo(c.edge),
+              1e-6);
+  }
+}
+
 TEST_F(Supports, GrowAsFarAsWhatTheRibbonCrosses) {
   VyrBody* const body = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
   VyrBody* const wall = Keep(MakeSheet(*factory_, {14, 2, -5}, {0, 12, 0}, {0, 0, 10}));

@@ -3,6 +3,7 @@
 #include "TestBodies.h"
 #include "VyrKroJournalList.h"
 #include "VyrPlane.h"
+#include "VyrRibTopOp.h"
 #include "VyrSewingCompl.h"
 #include "VyrTopologicalOperator.h"
 
@@ -102,6 +103,25 @@ TEST_F(RibTidying, TakesBackWhatItCut) {
   EXPECT_GT(countCuts(), 0);
   rib_->Isolate(false);
   EXPECT_EQ(countCuts(), 0);
+}
+
+// The operator will delete the shell under the rib.
+TEST_F(RibTidying, ForgetsFacesThatWillGo) {
+  class Operation : public VyrRibTopOp {
+  public:
+    using VyrRibTopOp::AddShellToDelete;
+    using VyrRibTopOp::VyrRibTopOp;
+  };
+  CutStrip();
+  Operation operation(level_, nullptr, body_);
+  macroTool_->SetRibTopOp(&operation);
+  rib_->Isolate(false);
+  EXPECT_TRUE(rib_->GetNuplet(1)->GetSupp(1)->GetSuppCell());
+  operation.AddShellToDelete(macroTool_->GetSupportDomain(1));
+  rib_->Isolate(false);
+  for (const int i : {1, 2}) EXPECT_FALSE(rib_->GetNuplet(i)->GetSupp(1)->GetSuppCell());
+  EXPECT_NEAR(GetLength(), 20, 1e-6) << "the tracks stay";
+  rib_.reset();
 }
 
 TEST_F(RibTidying, DestroysTracksThatNobodyTook) {

@@ -92,6 +92,96 @@ TEST_F(TwoSupports, ArePassedOneAfterTheOther) {
   }
 }
 
+// The first shell ends at x = 12, the second one at 14.
+TEST_F(TwoSupports, KnowWhichNupletsLieOnThem) {
+  Start({Keep(MakeStrip(*factory_, {{0, 0, 0}, {3, 0, 0}, {8, 0, 0}, {12, 0, 0}})),
+         Keep(MakeStrip(*factory_, {{0, 0, 5}, {5, 0, 5}, {14, 0, 5}}))},
+        {5, 4, 0}, {2, 4, 5});
+  for (const int way : {1, -1}) {
+    rib_->SetDirection(way, false);
+    rib_->ContinueRibbon(way, VyrTopRibPropagationNormal);
+  }
+  const int start = rib_->GetStartOfRib(), end = rib_->GetEndOfRib();
+  ASSERT_EQ(end - start, 3);
+  int first = 1, second = 2;
+  EXPECT_EQ(rib_->GetLastIn(1, &first, nullptr, nullptr, nullptr), end);
+  EXPECT_EQ(rib_->GetLastIn(1, &second, nullptr, nullptr, nullptr), end + 1);
+  EXPECT_EQ(rib_->GetLastIn(-1, &second, nullptr, nullptr, nullptr), start);
+  VyrRawCollint excluded{end};
+  EXPECT_EQ(rib_->GetLastIn(1, &first, &excluded, nullptr, nullptr), end - 1);
+  EXPECT_EQ(rib_->GetNextIn(start + 1, first, 1), start + 2);
+  EXPECT_TRUE(rib_->IsLastIn(end, 1, 1, &first));
+  EXPECT_FALSE(rib_->IsLastIn(end - 1, 1, 1, &first));
+  EXPECT_TRUE(rib_->IsVertexIn(end + 1, first, -1));
+  EXPECT_FALSE(rib_->IsVertexIn(end + 1, first, 1));
+  EXPECT_EQ(rib_->FindFirstNupletOutOnOneOtherRollingSupport(1, start, second), end + 1);
+
+  // Up to x = 5 the second shell has one face.
+  EXPECT_EQ(rib_->GetSingleSupportCell(second, start, start + 1),
+            rib_->GetNuplet(start)->GetSupp(second)->GetSuppCell());
+  EXPECT_FALSE(rib_->GetSingleSupportCell(first, start, start + 1));
+  int last = 0;
+  const VyrTopRibGeoNuplet* const solution = rib_->SameGeometry(start + 1, last, 1);
+  EXPECT_EQ(solution, rib_->GetNuplet(last)->ReadGeoNuplet());
+  EXPECT_NE(solution, rib_->GetNuplet(last + 1)->ReadGeoNuplet());
+
+  // Without a step or a direction they come to an end too.
+  EXPECT_TRUE(rib_->SameGeometry(start, last, 0));
+  EXPECT_EQ(last, start);
+  EXPECT_EQ(rib_->SameSupport(0, end, first, last, true), rib_->GetNuplet(end)->GetSupp(first));
+  EXPECT_EQ(last, end);
+  excluded = {start};
+  EXPECT_EQ(rib_->GetLastIn(0, &first, &excluded, nullptr, nullptr), start + 1);
+
+  VyrTopRibNuplet& middle = *rib_->GetNuplet(start + 2);
+  int support = 0, index = 0;
+  EXPECT_TRUE(rib_->LocateNuplet(middle.GetTrack(second), nullptr, support, index, start));
+  EXPECT_EQ(index, start + 2);
+  EXPECT_EQ(support, second);
+  VyrRawCollint onTrack;
+  rib_->FindNupletsFromTrack(middle.GetTrack(first), first, onTrack);
+  EXPECT_TRUE(onTrack.Locate(start + 2));
+  VyrListPtrVyrBody tracks;
+  rib_->CreateBodiesWithTracksOnSupport(second, tracks, false);
+  ASSERT_EQ(tracks.Size(), 4);
+  double length = 0;
+  for (VyrBody* const track : tracks) length += CellsOf<VyrEdge>(Keep(track))[1]->GetLength();
+  EXPECT_NEAR(length, 12, 1e-6);
+}
+
+// Beyond the end of the first shell a small rib completes the last nuplet, until that is no longer needed.
+TEST_F(TwoSupports, AreCompletedWhereOneIsLeft) {
+  class Completion : public VyrTopRib {
+  public:
+    explicit Completion(int& count) : count_(count) { ++count_; }
+    ~Completion() override { --count_; }
+
+  private:
+    int& count_;
+  };
+  Start({Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 8, 0})),
+         Keep(MakeSheet(*factory_, {0, 0, 5}, {14, 0, 0}, {0, 8, 0}))},
+        {5, 4, 0}, {5, 4, 5});
+  int freeSupport = 0, alive = 0;
+  const int index = rib_->IsToBeCompleted(1, freeSupport);
+  ASSERT_TRUE(index);
+  EXPECT_EQ(freeSupport, 1);
+  for (const int round : {1, 2}) {
+    auto* const macroTool = new PairMacroTool(level_);
+    VyrListPtrVyrBody bodies{macroTool_->GetSupportBody(1), macroTool_->GetSupportBody(2)};
+    VyrListPtrVyrDomain shells{macroTool_->GetSupportDomain(1), macroTool_->GetSupportDomain(2)};
+    macroTool->Set(macroTool_->GetCreationBody(), 2, &bodies, &shells, nullptr, nullptr, nullptr);
+    auto* const completion = new Completion(alive);
+    completion->SetMacroTool(macroTool);
+    rib_->GetNuplet(index)->SetCompletionRibbon(1, completion);
+    EXPECT_EQ(alive, 1) << "the second one takes the place of the first";
+    EXPECT_EQ(rib_->SetIsCompleted(1), round == 1);
+    EXPECT_EQ(rib_->IsToBeCompleted(1, freeSupport), 0);
+  }
+  rib_->CleanCompletionRibs();
+  EXPECT_EQ(alive, 0);
+}
+
 // Each shell has a joint with a gap, and the one begins where the other one ends.
 TEST_F(TwoSupports, ArePassedWhereTheirGapsFollowOneAnother) {
   const auto join = [&](double end, double start, double z) {

@@ -211,6 +211,32 @@ TEST_F(OnOneCell, AnEndIsPulledToItsTarget) {
   }
 }
 
+// The target stands at the junction with the nuplet that follows.
+TEST_F(OnOneCell, TheLastEndIsPulledToo) {
+  SetSupports({Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}))});
+  VyrEdgeCurve* const curve = CreateTrack(1, {0, 1, 0}, {9, 1, 0});
+  auto* const solution = new PulledSolution({curve});
+  solution->SetCommonTrackOrientation(1);
+  Add(curve, {2, 1, 0}, {6, 1, 0}, solution);
+  Add(CreateTrack(1, {0, 1.5, 0}, {9, 1.5, 0}), {7, 1.5, 0}, {9, 1.5, 0});
+  MakeRib();
+  VyrCrvParam end;
+  VyrSurParam target;
+  curve->GetParam({7, 1, 0}, end);
+  GetFace(1)->GetSurface()->GetParam({7, 1.5, 0}, target);
+  auto* const onSupport = new VyrTopRibSuppConnexion;
+  onSupport->SetDataForDeformationStart(end, target, nullptr);
+  auto* const junction = new VyrTopRibNupletConnexion(1);
+  junction->SetSupp(0, onSupport);
+  junction->SetHasDeformationData(true);
+  rib_->GetConnexionList()[2] = junction;
+  EXPECT_TRUE(rib_->ComputeDeformation(solution, 1, 1));
+  EXPECT_LT(GetFace(1)->GetSurface()->GetDistance(solution->targets[1], target), 1e-6);
+  EXPECT_FALSE(rib_->GetConnexionList()[2]);
+  EXPECT_LT(GetEnd(1, 1).DistanceTo({7, 1, 0}), 1e-6);
+  EXPECT_LT(GetEnd(1, -1).DistanceTo({2, 1, 0}), 1e-6);
+}
+
 TEST_F(OnOneCell, OlderModelsCloseTheGapBesideALink) {
   level_->SetLevel(VyrKroVersionLevel_BlendRibbon_Hermetisation_2 - 1);
   VyrBody* const second = Keep(MakeSheet(*factory_, {0, 0, 5}, {10, 0, 0}, {0, 10, 0}));

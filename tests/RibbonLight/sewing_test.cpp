@@ -1,4 +1,6 @@
 // Bands of faces are sewn into solids, as chamfers are: what they cut off goes, and the solid stays closed.
+#include <functional>
+
 #include "BodiesFromCells.h"
 #include "BodyMeasures.h"
 #include "BoundingOfDomain.h"
@@ -11,6 +13,8 @@
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrKroDiagnosis.h"
+#include "VyrKroJournalInfo.h"
+#include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
 #include "VyrLoop.h"
 #include "VyrLoopExtension.h"
@@ -190,6 +194,46 @@ private:
         op.SetCutting(nullptr, border, 2, end, GetFactory()->CreatePointOnEdgeCurve(curve, curve, at), &edge);
       }
     }
+  }
+};
+
+// It finds out late that an edge does not cut a face that grows.
+class RueingRibbon : public BandRibbon {
+public:
+  using BandRibbon::BandRibbon;
+  void CreateRibbon() override {
+    VyrSewingCompl& complement = complements_[0];
+    const int count = complement.GetNbCompl();
+    VyrEdge* const wrong = CellsOf<VyrEdge>(initial_)[1];
+    for (const bool isByExtension : {false, true}) {
+      complement.AddComplFace(*GetLoopExtension(1), 1, wrong, 1);
+      EXPECT_TRUE(complement.IsSharedByCuttingEdges(wrong));
+      VyrListPtrVyrEdge edges{wrong};
+      if (isByExtension) {
+        EXPECT_FALSE(complement.RemoveEdge(wrong, *GetLoopExtension(1), 1)) << "others cut the face";
+      } else {
+        EXPECT_TRUE(complement.RemoveCuttingEdgesIfSharedOnce(&edges));
+      }
+      EXPECT_FALSE(complement.IsSharedByCuttingEdges(&edges));
+      EXPECT_EQ(complement.GetNbCompl(), count);
+    }
+    BandRibbon::CreateRibbon();
+  }
+};
+
+// The owner prepares the sewing, and may say that it is a draft.
+class PreparedRibbon : public BandRibbon {
+public:
+  using BandRibbon::BandRibbon;
+  std::function<void(VyrSewing&, VyrShell* skin, VyrShell* initial)> prepare;
+  bool isDraft = false;
+
+  VyrDraft* GetAsDraft() override { return isDraft ? reinterpret_cast<VyrDraft*>(this) : nullptr; }
+  void CreateRibbon() override {
+    VyrSewing sewing(skin_, initial_, body_, body_, GetSoftwareConfiguration(), GetJournal());
+    prepare(sewing, skin_, initial_);
+    sewing.Run(side_, this);
+    body_->RemoveDomain(skin_, 1);
   }
 };
 
@@ -450,6 +494,94 @@ TEST_F(Sewings, CloseAHoleWithADent) {
   EXPECT_NEAR(MeasureVolume(body), 976, 1e-6);
 }
 
+// The walls of the hole go only when neither of its ends is at a face from which the draft starts.
+TEST_F(Sewings, LeaveAHoleBetweenTheFacesOfADraft) {
+  std::vector<Corners> dent;
+  for (int i = 0; i < 4; ++i) dent.push_back({hole_[(i + 1) % 4], hole_[i], {5, 5, 8}});
+  for (const bool isBetween : {false, true}) {
+    VyrBody* const body = CopyToWorkOn(MakeTunnel());
+    PreparedRibbon ribbon(level_, journal_.get(), body, MakeBand(dent), 1);
+    ribbon.isDraft = true;
+    VyrListPtrVyrFace floor{CellAt<VyrFace>(body, {5, 5, 0})};
+    ribbon.prepare = [&](VyrSewing& sewing, VyrShell*, VyrShell*) {
+      if (isBetween) sewing.SetDrftInitFaces(&floor);
+    };
+    EXPECT_EQ(GetErrorOf([&] { ribbon.Run(1); }), isBetween ? "TopOpIntTopRibSewing_ERR_6104" : "");
+    EXPECT_TRUE(isBetween || std::abs(MeasureVolume(body) - 976) < 1e-6);
+  }
+}
+
+// Of a band along an edge the box, or the piece that is cut off, stays.
+TEST_F(Sewings, KeepTheSideThatTheirOwnerNames) {
+  for (const int side : {1, -1}) {
+    VyrBody* const body = CopyToWorkOn(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
+    VyrBody* const band = MakeBand({{{8, 0, 10}, {10, 0, 8}, {10, 10, 8}, {8, 10, 10}}});
+    PreparedRibbon ribbon(level_, journal_.get(), body, band, side);
+    ribbon.prepare = [&](VyrSewing& sewing, VyrShell* skin, VyrShell*) {
+      VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(skin);
+      VyrRawCollint sides;
+      for (VyrEdge* const edge : edges) sides.Append(side * edge->GetSideInFace(CellsOf<VyrFace>(skin)[1]));
+      sewing.SetAdditionalSplittingEdges(&edges, &sides);
+    };
+    ribbon.Run(1);
+    EXPECT_EQ(FindFaults(body), "");
+    EXPECT_NEAR(MeasureVolume(body), side == 1 ? 980 : 20, 1e-6);
+  }
+}
+
+// The band comes in two pieces.
+TEST_F(Sewings, MergeInTheSkinWhatTheirOwnerNames) {
+  const struct {
+    const char* name;
+    bool limitsSkin, namesInSkin, namesBeside;
+    int faces;
+  } cases[] = {{"all", false, false, false, 7},
+               {"nothing", true, false, false, 8},
+               {"the edge between them", true, true, false, 7},
+               {"the same edge beside the skin's", true, false, true, 7}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    VyrBody* const body = CopyToWorkOn(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10)));
+    VyrBody* const band = MakeBand(
+        {{{8, 0, 10}, {10, 0, 8}, {10, 4, 8}, {8, 4, 10}}, {{8, 4, 10}, {10, 4, 8}, {10, 10, 8}, {8, 10, 10}}});
+    PreparedRibbon ribbon(level_, journal_.get(), body, band, 1);
+    ribbon.prepare = [&](VyrSewing& sewing, VyrShell* skin, VyrShell*) {
+      VyrListPtrVyrEdge between{CellAt<VyrEdge>(skin, {9, 4, 9})}, none;
+      sewing.SetSimplifOfSkin();
+      if (it.limitsSkin) sewing.SetSkinEdgesToSimplify(it.namesInSkin ? &between : &none);
+      if (it.namesBeside) sewing.SetRlmBodyEdgesToSimplify(&between);
+    };
+    ribbon.Run(1);
+    EXPECT_EQ(FindFaults(body), "");
+    EXPECT_EQ(body->GetNbCells(2), it.faces);
+    EXPECT_NEAR(MeasureVolume(body), 980, 1e-6);
+  }
+}
+
+// The bevel of the solid vanishes under a wider one. Its owner has told already what stands for it.
+TEST_F(Sewings, TellOnceWhatBecomesOfCoveredFaces) {
+  for (const bool isTold : {false, true}) {
+    VyrBody* const body = CopyToWorkOn(MakeProfile({{0, 0, 0}, {10, 0, 0}, {10, 0, 9}, {9, 0, 10}, {0, 0, 10}}));
+    VyrFace *const bevel = CellAt<VyrFace>(body, {9.5, 5, 9.5}), *const roof = CellAt<VyrFace>(body, {5, 5, 10});
+    VyrBody* const band = MakeBand({{{8, 0, 10}, {10, 0, 8}, {10, 10, 8}, {8, 10, 10}}});
+    PreparedRibbon ribbon(level_, journal_.get(), body, band, 1);
+    ribbon.prepare = [&](VyrSewing& sewing, VyrShell*, VyrShell*) {
+      if (isTold) sewing.KeepCoveredFaces();
+      journal_->Report(VyrKroJournal::Modification, {bevel}, {roof}, new VyrKroJournalInfo(1));
+    };
+    ribbon.Run(1);
+    EXPECT_NEAR(MeasureVolume(body), 980, 1e-6);
+    bool isDeleted = false;
+    for (VyrKroJournal* entry = journal_->Next(nullptr); entry; entry = journal_->Next(entry)) {
+      VyrListPtrVyrGeometry old;
+      const VyrKroJournalItem* const item = entry->GetItem();
+      if (item && item->GetType() == VyrKroJournal::Deletion) item->GetOldObjects(old);
+      isDeleted |= old.Locate(bevel) != 0;
+    }
+    EXPECT_EQ(isDeleted, !isTold);
+  }
+}
+
 TEST_F(Sewings, AddPiecesBesideAFaceThatIsExtendedTwice) {
   VyrBody* const solid = MakeProfile({{0, 0, 0}, {10, 0, 0}, {10, 0, 4}, {4, 0, 4}, {4, 0, 10}, {0, 0, 10}});
   const double volume = MeasureVolume(solid);
@@ -486,6 +618,14 @@ TEST_F(Sewings, ExtendAFaceWithAHoleInTheNewPart) {
     EXPECT_EQ(body->GetNbCells(2), hasHole ? 15 : 11);
     EXPECT_NEAR(MeasureVolume(body), hasHole ? 1592 : 1600, 1e-6);
   }
+}
+
+TEST_F(Sewings, ForgetEdgesThatWereWithdrawn) {
+  VyrBody* const solid = MakeProfile({{0, 0, 0}, {10, 0, 0}, {10, 0, 4}, {4, 0, 4}, {4, 0, 10}, {0, 0, 10}});
+  VyrBody* const body = CopyToWorkOn(solid);
+  RueingRibbon(level_, journal_.get(), body, MakeBand({{{4, 0, 6}, {6, 0, 4}, {6, 10, 4}, {4, 10, 6}}}), 1).Run(1);
+  Check(solid, MeasureVolume(solid), body);
+  EXPECT_NEAR(MeasureVolume(body), 660, 1e-6);
 }
 
 TEST_F(Sewings, RefuseBandsThatCross) {

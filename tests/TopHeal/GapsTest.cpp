@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <sstream>
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
@@ -14,6 +15,7 @@
 #include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
 #include "VyrHybTrim.h"
+#include "VyrKroOutput.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
 #include "VyrPCurve.h"
@@ -121,6 +123,32 @@ TEST_F(HealingGapsTest, TheResultIsMeasuredOnDemand) {
     std::_Exit(isBoxClosed ? isBendOpen ? 0 : 2 : 1);
   };
   EXPECT_EXIT(measureAll(), testing::ExitedWithCode(0), "");
+}
+
+// Four edges of a box gape by 0.01, and their ends. A run for debugging says so, also of older models.
+TEST_F(HealingGapsTest, ADebugRunTellsWhatWasClosed) {
+  VyrBody* const body = MakeBoxWithRaisedLid();
+  const auto run = [&] {
+    setenv("VyrDevelopmentStage", "TRUE", 1);
+    setenv("VyrTopHeal_CovEvalR", "Yes", 1);
+    for (const short level : {VyrNewestKroLevel, short{7000}}) {
+      configuration_->SetLevel(level);
+      VyrTopData data(configuration_.get());
+      const std::unique_ptr<VyrTopHealOperator> healing(
+          VyrCreateTopologicalHealing(factory_, &data, body, ShellOf(body)));
+      healing->SetGlobalHealing(1);
+      std::ostringstream out;
+      VyrKroOutput::GetOut().ChangeOstream(&out);
+      healing->Run();
+      for (const char* const told :
+           {"GlobalGap     = 0.04 en entree et 0 en sortie", "GlobalScarGap = 0.6 en entree et 0 en sortie",
+            "Gap de vertex     = 0.04 en entree et 0 en sortie", "CheckResult : OK"}) {
+        if (out.str().find(told) == std::string::npos) std::_Exit(1);
+      }
+    }
+    std::_Exit(0);
+  };
+  EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
 }
 
 // The view of vanishing faces, a debug switch too, takes the place of the run.

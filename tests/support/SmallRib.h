@@ -50,22 +50,30 @@ public:
 
   void ComputeSolutions(int direction, VyrListPtrVyrTopRibNuplet& solutions, int& usedInit, int&) override {
     auto* const face = static_cast<VyrFace*>(GetSupp(1)->GetSuppCell());
-    VyrSurface* const cutter = static_cast<SectionMacroTool*>(GetMacroTool())->GetCutter();
-    VyrSupContact start;
-    const bool goesOn = PlaceStart(*this, direction, &start);
+    VyrSurface* const cutter = GetCutter();
+    std::vector<VyrSupContact> starts(GetDimension());
+    const bool goesOn = PlaceStart(*this, direction, starts.data());
     usedInit = -1;
     const std::unique_ptr<VyrIntersectionSurSur> sections(
         VyrCreateIntersection(GetFactory(), GetSoftwareConfiguration(), face->GetSurface(), cutter));
     sections->Run();
     VyrListPtrVyrEdgeCurve curves;
     for (sections->BeginningCurve(); sections->NextCurve();) curves.Append(sections->GetEdgeCurve());
-    for (VyrEdgeCurve* const curve : goesOn ? GetThrough(curves, start.GetEndVertex()->GetMathPoint()) : curves) {
+    for (VyrEdgeCurve* const curve : goesOn ? GetThrough(curves, starts[0].GetEndVertex()->GetMathPoint()) : curves) {
       VyrTopRibNuplet* const nuplet = solutions.Size() ? CreateTwin() : this;
-      nuplet->SetGeoNuplet(new LineGeoNuplet({curve}, FindSide(*face, *cutter, *curve)));
+      nuplet->SetGeoNuplet(CreateSolution(curve, FindSide(*face, *cutter, *curve)));
       solutions.Append(nuplet);
     }
     Chain(solutions);
   }
+
+protected:
+  // With its sense against the normal.
+  virtual VyrSurface* GetCutter(int* sense = nullptr) {
+    if (sense) *sense = 1;
+    return static_cast<SectionMacroTool*>(GetMacroTool())->GetCutter();
+  }
+  virtual VyrTopRibGeoNuplet* CreateSolution(VyrEdgeCurve* curve, int side) { return new LineGeoNuplet({curve}, side); }
 
 private:
   // The curves through the point, and those that go on from them; the others leave the factory.
@@ -112,8 +120,9 @@ private:
     ManageConnexity(places[0], places[1], &solutions);
   }
   VyrTopRibNuplet* CreateTwin() {
-    VyrTopRibSupport* support = GetSupp(1);
-    VyrTopRibNuplet* const twin = GetTool()->CreateNuplet(&support, 1);
+    std::vector<VyrTopRibSupport*> supports;
+    for (int i = 1; i <= GetDimension(); ++i) supports.push_back(GetSupp(i));
+    VyrTopRibNuplet* const twin = GetTool()->CreateNuplet(supports.data(), GetDimension());
     twin->SetTool(GetTool());
     return twin;
   }
@@ -126,8 +135,10 @@ private:
     VyrCrvParam middle;
     middle.SetParam(0.5, curve.GetLimits());
     const VyrMathPoint point = curve.EvalPoint(middle);
-    const VyrMathVector way =
-        GetNormal(*face.GetSurface(), point) * (face.GetGeometryOrientation() * GetSense()) ^ GetNormal(cutter, point);
+    int sense = 1;
+    GetCutter(&sense);
+    const VyrMathVector way = GetNormal(*face.GetSurface(), point) * (face.GetGeometryOrientation() * GetSense()) ^
+                              GetNormal(cutter, point) * sense;
     return way * curve.EvalFirstDerivative(middle) > 0 ? -1 : 1;
   }
   // A face beyond a loop counts as seen from the other side.

@@ -133,11 +133,22 @@ void Connect(VyrListPtrVyrTopRibNuplet& before, VyrListPtrVyrTopRibNuplet& after
 // the last change of types comes first.
 void JoinAcrossSeam(VyrListPtrVyrTopRibNuplet& list, int direction) {
   const int count = list.Size();
-  int before = count;
-  while (before > 0 && HaveSameSolTypes(*list[before], *list[count])) --before;
-  if (!before || !HaveSameSolTypes(*list[1], *list[count])) return;
+  int last = count;
+  while (last > 0 && HaveSameSolTypes(*list[last], *list[count])) --last;
+  if (!last) return;
+  if (!HaveSameSolTypes(*list[1], *list[count])) last = count;
+
+  // What lies along a border leads on both ways: a ring that would open at one of its ends opens outside instead.
+  const auto isOf = [&](int i, int type) { return (list[i]->GetSolType(0, nullptr) & type) != 0; };
+  const auto next = [&](int i) { return i % count + 1; };
+  if (isOf(last, VyrTopRibSupport::kOnBorder) || isOf(next(last), VyrTopRibSupport::kOnBorder)) {
+    int before = last;
+    while (!isOf(next(before), VyrTopRibSupport::kOutside) && next(before) != last) before = next(before);
+    if (isOf(next(before), VyrTopRibSupport::kOutside)) last = before;
+  }
+  if (last == count) return;
   Connect(list, list, direction);
-  std::rotate(list.begin(), list.begin() + before, list.end());
+  std::rotate(list.begin(), list.begin() + last, list.end());
 }
 
 bool IsRing(const VyrListPtrVyrTopRibNuplet& list, int direction) {

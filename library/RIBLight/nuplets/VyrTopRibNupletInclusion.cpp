@@ -372,6 +372,7 @@ void VyrTopRibNuplet::PutEndVerticesOnTracks(int side, VyrSupContact* contacts,
     isOneCurve = isOneCurve && GetTrackCurve(*geoNuplet_, i) && geoNuplet_->GetTrack(i - 1) == firstTrack;
   }
   VyrPointOnEdgeCurve* common = nullptr;
+  const VyrVertex* commonVertex = nullptr;  // the one that has it
   VyrVertex* firstVertex = nullptr;
   for (int i = 1; i <= GetDimension(); ++i) {
     VyrSupContact& contact = contacts[i - 1];
@@ -387,11 +388,12 @@ void VyrTopRibNuplet::PutEndVerticesOnTracks(int side, VyrSupContact* contacts,
     if (!firstVertex || firstVertex == end) firstVertex = own;
     const Inclusion& inclusion = inclusions[i - 1];
     if (!track || !inclusion.curve) continue;
-    if (isOneCurve && common) {
+    if (isOneCurve && own == commonVertex) {
       common->SetParam(inclusion.curve, inclusion.param);
       continue;
     }
     common = GetFactory()->CreatePointOnEdgeCurve(track, inclusion.curve, inclusion.param);
+    commonVertex = own;
     own->JoinPoint(common);
     GetFactory()->Remove(common, 0);  // from now on it lives as long as the vertex needs it
   }

@@ -355,7 +355,10 @@ void VyrParting::RemoveScar() {
       Try([&] { op.DestroyEdge(edge.get(), 1, nullptr, false, true); });
     }
     for (const VyrRef<VyrVertex>& vertex : vertices) {
-      if (!vertex->IsDeleted()) Try([&] { op.DestroyVertex(vertex.get()); });
+      // Edges of the initial shell that were split there keep it.
+      VyrListPtrVyrCell edges;
+      if (!vertex->IsDeleted()) vertex->GetBoundedCells(nullptr, edges);
+      if (!edges.Size()) Try([&] { op.DestroyVertex(vertex.get()); });
     }
   }
   scar_.clear();

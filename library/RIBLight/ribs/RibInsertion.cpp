@@ -446,15 +446,16 @@ bool VyrTopRib::AddConfusedNuplet(int direction, VyrTopRibPropagation propagatio
     if (VyrTopRibSupCand* const ofSupport = candidates->ReadSupCandidate(s - 1)) ofSupport->UnLock();
   }
   if (hasOthers) return false;
-  if (direction == 1) throw QuillonInternalError(QuillonFault::Inconsistent);
-  SetStartOfRib(endIndex - 1);
+  // What only lies along the border would go on with any solution, also with one outside.
+  next.SetSolType(end);
+  SetEndOfRib(first, direction);
   return true;
 }
 
 void VyrTopRib::GetConfusedPart(int direction, int index, int& first, int& last) {
   first = index + direction;
   last = index;
-  for (int j = first; j >= 1 && j <= GetSize(); j += direction) {
+  for (int j = first; direction && j >= 1 && j <= GetSize(); j += direction) {
     VyrTopRibNuplet& nuplet = *GetNuplet(j);
     if (!(GetSolutionType(nuplet) & VyrTopRibSupport::kOnBorder)) return;
     if (!nuplet.IsSolOk(*GetNuplet(first), false, VyrTopRibPropagationNormal)) return;

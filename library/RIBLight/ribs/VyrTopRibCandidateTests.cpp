@@ -171,7 +171,7 @@ VyrCell* VyrTopRib::GetSingleSupportCell(int support, int from, int to) {
 VyrTopRibGeoNuplet* VyrTopRib::SameGeometry(int index, int& last, int step) {
   last = index;
   VyrTopRibGeoNuplet* const solution = GetNuplet(index)->ReadGeoNuplet();
-  while (solution && last + step >= 1 && last + step <= GetSize() &&
+  while (solution && step && last + step >= 1 && last + step <= GetSize() &&
          GetNuplet(last + step)->ReadGeoNuplet() == solution) {
     last += step;
   }
@@ -183,7 +183,7 @@ VyrTopRibSupport* VyrTopRib::SameSupport(int step, int index, int support, int& 
   const int low = withinRib ? startOfRib_ : 1, high = withinRib ? endOfRib_ : GetSize();
   const VyrTopRibSupport* const reference = GetNuplet(index)->GetSupp(support);
   VyrTopRibSupport* read = GetNuplet(index)->GetSupp(support);
-  while (last + step >= low && last + step <= high) {
+  while (step && last + step >= low && last + step <= high) {
     read = GetNuplet(last + step)->GetSupp(support);
     const bool isExtension = reference->HasLoopExtension() && read->GetLoopExtension() == reference->GetLoopExtension();
     if (read->GetSuppCell() != reference->GetSuppCell() && !isExtension) return read;

@@ -634,7 +634,8 @@ bool VyrTopRib::IsLastIn(int index, int direction, int nbSupports, int* supports
 
 int VyrTopRib::GetLastIn(int direction, int* support, VyrRawCollint* excluded, int* from, int* to) {
   const int first = from ? *from : 1, last = to ? *to : GetSize();
-  for (int i = direction == 1 ? last : first; i >= first && i <= last; i -= direction) {
+  const int step = direction == 1 ? -1 : 1;
+  for (int i = direction == 1 ? last : first; i >= first && i <= last; i += step) {
     if (excluded && excluded->Locate(i)) continue;
     const VyrTopRibNuplet* const nuplet = GetNuplet(i);
     const int type = support ? nuplet->GetSolTypeOnSupport(*support) : nuplet->GetSolType(0, nullptr);

@@ -6,7 +6,6 @@
 #include "EdgeIntersection.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdgeCurve.h"
-#include "VyrEnvironment.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrIntersectionSurSurWithInits.h"
@@ -21,6 +20,7 @@
 #include "VyrSurface.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealFace.h"
+#include "VyrTopHealSwitch.h"
 #include "VyrTopHealUtilities.h"
 #include "VyrTopHealVertex.h"
 
@@ -170,8 +170,7 @@ void EdgeIntersection::CompleteExitParams(bool& noStart, bool& noEnd, bool& isHe
   if (!noStart) healed_.params[0] = intersection_->GetExitPoint(0);
   if (!noEnd) healed_.params[1] = intersection_->GetExitPoint(1);
   if (!noStart && !noEnd) {
-    if (!IsWholeLoop(*exits) || edge_.faceSides_ || !run_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R27SP1_MultiSols))
-      return;
+    if (!IsWholeLoop(*exits) || edge_.faceSides_) return;
     // Two arcs join the ends: the sides of the faces tell which one is meant.
     edge_.ComputeFaceSides();
     if (++trials_.count > kMostAttempts) edge_.ThrowInvalidInput();
@@ -352,7 +351,7 @@ void EdgeIntersection::HoldDomainAroundGuides(double leastMargin) {
   if (VyrIsMissing({intersection_.get(), sides_[0].face, sides_[1].face, sides_[0].surface, sides_[1].surface})) return;
   const bool hasGuideMode = (run_.simplificationMode != 0 && run_.IsAtLevel(VyrKroVersionLevel_XSimplif_R28SP1)) ||
                             run_.IsAtLevel(VyrKroVersionLevel_TopHeal_R27SP3_HoldDom) ||
-                            (VyrKroDebugAvailable() && VyrGetEnv("VyrTopHeal_HoldDom") == std::string_view("Yes"));
+                            VyrTopHealIsSwitched("VyrTopHeal_HoldDom");
   if (!edge_.gaps_.greatestTangent || !edge_.gaps_.leastTangent) edge_.ComputeGaps();
   const double gap = std::max(edge_.gaps_.leastTangent.value_or(0), 5 * run_.resolution);
   const double margin = std::max({leastMargin, hasGuideMode ? 100 * run_.resolution : 0.0, 2 * gap});

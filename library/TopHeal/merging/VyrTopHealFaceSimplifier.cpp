@@ -69,7 +69,9 @@ void VyrTopHealFaceSimplifier::CheckFaces(bool& toRemove) {
   for (const VyrTopHealFace* const face : faces_) cells.Append(face->GetFace());
   VyrRawCollint sizes;
   const int nbGroups = container_->GetBody()->GroupConnectedCells(cells, ordered, sizes);
-  if (nbGroups > 1 && nbGroups != faces_.Size()) ThrowBadTopology();
+  if (nbGroups > 1 && nbGroups != faces_.Size()) {
+    ThrowBadTopology("one surface is for faces that hang together: give the others a surface of their own");
+  }
   toRemove = nbGroups > 1;
 }
 

@@ -425,7 +425,6 @@ bool VyrTopHealLoopCorner::RunXPCrvPCrv() {
       pendingCase_ = kSharpCase;
       return false;
     }
-    if (nbIntersections_ > 1 && !run_.IsAtLevel(VyrKroVersionLevel_Fillet_R19SP3)) return false;
     if (nbIntersections_ > kMostIntersections) ThrowBadTopology();
     TakeNearestIntersection(nbIntersections_ > 1 ? &reference : nullptr);
     SetTracePoints();
