@@ -1,6 +1,8 @@
 #include "CellsTest.h"
 #include "HybridInterfaces.h"
 #include "QuillonCuts.h"
+#include "QuillonJoin.h"
+#include "QuillonProjection.h"
 #include "TestBodies.h"
 #include "VyrKroItfMetaClass.h"
 #include "VyrKroItfProtectedServices.h"
@@ -101,4 +103,34 @@ TEST_F(OperatorInterfacesTest, AnOperatorOffersTheInterfacesOfItsBases) {
   EXPECT_FALSE(half->IsFrozen());
   hybrid->Release();
   split->Release();
+}
+
+// By which a host sets what its interface does not offer.
+TEST_F(OperatorInterfacesTest, HybridOperatorsShowTheirExtension) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const wall = Keep(MakeSheet(*factory_, {4, -1, -1}, {0, 12, 0}, {0, 0, 2}));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{4, 0, 0}, {4, 10, 0}}));
+  VyrListPtrVyrBody sheets{sheet, wall};
+  const auto check = [&]<class Itf>(VyrTopOperator* op, const GUID& iid, auto... getters) {
+    auto* const itf = static_cast<Itf*>(VyrKroItfProtectedServices::QueryInterface(op, iid, VyrKroItfDeletesObject));
+    ASSERT_TRUE(itf);
+    const VyrExtTopOperator* const extension = op->GetExtensible();
+    EXPECT_TRUE(extension);
+    EXPECT_EQ(itf->GetTopExtensible(false), extension);
+    EXPECT_TRUE(((static_cast<const void*>((itf->*getters)()) == extension) && ...));
+    itf->Release();
+  };
+#define CHECK(Kind, op, ...)                                                                                \
+  check.operator()<VyrIPGMHyb##Kind>(op, IID_VyrIPGMHyb##Kind, &VyrIPGMHyb##Kind::GetHybOperatorExtensible, \
+                                     &VyrIPGMHyb##Kind::GetHybOperatorImpExtensible,                        \
+                                     &VyrIPGMHyb##Kind::GetHyb##Kind##Extensible __VA_OPT__(, ) __VA_ARGS__)
+  CHECK(Assemble, VyrCreateTopAssemble(factory_, &data_, &sheets));
+  CHECK(Split, VyrCreateTopSplit(factory_, &data_, sheet, 1, wall, nullptr), &VyrIPGMHybSplit::GetHybBooleanExtensible);
+  CHECK(Trim, VyrCreateTopTrim(factory_, &data_, sheet, 1, wall, 1, nullptr), &VyrIPGMHybTrim::GetHybBooleanExtensible);
+  CHECK(Disconnect, VyrCreateTopDisconnectShell(factory_, &data_, sheet, line),
+        &VyrIPGMHybDisconnect::GetHybBooleanExtensible);
+  CHECK(Intersect, VyrCreateTopIntersect(factory_, &data_, sheet, wall));
+  CHECK(Project, VyrCreateTopProject(factory_, &data_, line, sheet, nullptr));
+  CHECK(Boundary, VyrCreateTopBoundary(factory_, &data_, sheet, nullptr, nullptr, NO_CONTINUITY));
+#undef CHECK
 }
