@@ -34,7 +34,7 @@ public:
 
   // Runs an operator with one result or several and tells of them. Answers their area, or their length without faces.
   template <class Op>
-  double Run(Op& op) {
+  double Run(Op& op, bool hasJournal = true) {
     Tell("run", op.Run());
     double size = 0;
     const auto take = [&] {
@@ -51,7 +51,7 @@ public:
       take();
     }
     Tell("size", size);
-    TellServices(op);
+    TellServices(op, hasJournal);
     VyrKroOutput out(told);
     journal_->Dump(out);
     return size;
@@ -77,7 +77,7 @@ public:
 private:
   // What every operator answers after its run.
   template <class Op>
-  void TellServices(Op& op) {
+  void TellServices(Op& op, bool hasJournal) {
     for (const auto kind : {VyrTopCheckJournalInputBody, VyrTopCheckJournalInputObject}) {
       unsigned char isKnown = 0;
       VyrListPtrVyrIKroObject inputs;
@@ -89,7 +89,7 @@ private:
     Tell("is sound", op.HasConsistentResult(nbErrors, errors), nbErrors, op.GivesBodyAsResult(),
          op.GivesValidJournalAsResult(nullptr));
     VyrKroOutput out(told);
-    EXPECT_EQ(op.BasicCheckJournal(0, &out), 0);
+    EXPECT_EQ(op.BasicCheckJournal(0, &out), hasJournal ? 0 : 1);
   }
 
   template <class Itf>

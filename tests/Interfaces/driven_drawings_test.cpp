@@ -7,7 +7,9 @@
 #include "VyrMathConstants.h"
 #include "VyrPCircle.h"
 #include "VyrPlane.h"
+#include "VyrSkinOperator.h"
 #include "VyrTopDistanceTool.h"
+#include "VyrTorus.h"
 #include "VyrWireOperator.h"
 
 using DrivenDrawingsTest = HostRunsTest;
@@ -242,6 +244,26 @@ TEST_F(DrivenDrawingsTest, WiresAndSkins) {
           for (const VyrVertex* const vertex : CellsOf<VyrVertex>(mine)) run.Tell("at", vertex->GetMathPoint());
           return length;
         });
+  });
+  // A quarter of a ring along its round way, closed across.
+  Compare(VyrPI * VyrPI * 10 * 2, [](HostRun& run) {
+    VyrGeoFactory& f = *run.factory;
+    VyrTorus* const ring = f.CreateTorus(VyrMathAxis(), 10, 2, 0, Vyr2PI, 0, Vyr2PI);
+    const VyrSurLimits quarter(ring->GetLimits().GetParam(0, 0), ring->GetLimits().GetParam(0.25, 0.25));
+    VyrBody* const mine = f.CreateBody();
+    return run.With([&] { return new VyrSkinOperator(&f, &run.data, ring); },
+                    [&](Builder& builder) { return builder.VyrPGMCreateSkinOperator(&f, &run.data, ring); },
+                    [&](auto& op) {
+                      int checks = -1, usesLimits = -1;
+                      op.SetCheck(1), op.SetUseLims(1);
+                      op.GetCheck(checks), op.GetUseLims(usesLimits);
+                      op.SetLimits(quarter);
+                      op.ForceSkinClosureInV();
+                      op.SetResultInTargetBody(mine);
+                      const double area = run.Run(op);
+                      run.Tell("skin", checks, usesLimits, op.GetShell(), run.result == mine);
+                      return area;
+                    });
   });
   Compare(500 - 100, [](HostRun& run) {
     VyrGeoFactory& f = *run.factory;

@@ -52,7 +52,7 @@ TEST_F(DrivenOperatorsTest, Joins) {
 
 // Three sheets in a row, the last one beyond a gap of 0.05.
 TEST_F(DrivenOperatorsTest, JoinsThatActOnTheirOptions) {
-  const auto join = [&](double size, const auto& setOptions) {
+  const auto join = [&](double size, const auto& setOptions, bool hasJournal = true) {
     Compare(size, [&](HostRun& run) {
       VyrGeoFactory& f = *run.factory;
       VyrListPtrVyrBody sheets{MakeSheet(f, {0, 0, 0}, {10, 0, 0}, {0, 6, 0}),
@@ -60,13 +60,21 @@ TEST_F(DrivenOperatorsTest, JoinsThatActOnTheirOptions) {
                                MakeSheet(f, {17.05, 0, 0}, {1, 0, 0}, {0, 6, 0})};
       return run.With(BOTH(TopAssemble, &f, &run.data, &sheets), [&](auto& op) {
         setOptions(op, sheets);
-        const double area = run.Run(op);
-        run.Tell("merged", op.GetAllMergedEdges(), MeasureLength(op.GetAllMergedEdges()));
+        const double area = run.Run(op, hasJournal);
+        try {
+          const VyrBody* const merged = op.GetAllMergedEdges();
+          run.Tell("merged", merged, MeasureLength(merged));
+        } catch (const VyrError& error) {
+          run.Tell(error.GetMsgId());
+        }
         return area;
       });
     });
   };
   join(108, [](auto& op, const auto&) { op.SetReturnSeparateBodies(true); });
+  join(108, [](auto& op, const auto&) { op.SetAllMergedEdgesRequired(false); });
+  join(
+      108, [](auto& op, const auto&) { op.SetReturnSeparateBodies(true), op.SetJournalsRequired(false); }, false);
   join(108, [](auto& op, const auto& sheets) {
     VyrListPtrVyrCell edges{CellAt<VyrEdge>(sheets[1], {10, 3, 0}), CellAt<VyrEdge>(sheets[2], {10, 3, 0})};
     op.SetCellsToMerge(edges);
