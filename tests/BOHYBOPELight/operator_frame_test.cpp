@@ -1,5 +1,7 @@
 // The protocol that all hybrid operators share. Levels differ in when the result is finished and where its journal
 // goes.
+#include <filesystem>
+#include <fstream>
 #include <sstream>
 
 #include "CellsTest.h"
@@ -153,18 +155,26 @@ TEST_F(OperatorFrame, ShowsItsResultAndJournalToWhoFollowsIt) {
   level_->SetLevel(VyrKroVersionLevel_HybOperator_GetResultGetSlim - 1);
   std::ostringstream told;
   std::ostream* const former = VyrKroOutput::GetOut().ChangeOstream(&told);
-  for (const char* const name : {"VyrHybLongDump", "VyrHybReportDump"}) setenv(name, "1", 1);
+  for (const char* const name : {"VyrHybLongDump", "VyrHybReportDump", "Lift_GetResult"}) setenv(name, "1", 1);
   setenv("VyrDevelopmentStage", "TRUE", 1);
+  const std::filesystem::path saved = std::filesystem::temp_directory_path() / "Lift_GetResult.txt";
+  std::filesystem::remove(saved);
   const std::unique_ptr<Front> op = Make(false);
   op->Run();
   const VyrBody* const result = Keep(op->GetResult());
-  for (const char* const name : {"VyrHybLongDump", "VyrHybReportDump", "VyrDevelopmentStage"}) unsetenv(name);
+  for (const char* const name : {"VyrHybLongDump", "VyrHybReportDump", "Lift_GetResult", "VyrDevelopmentStage"}) {
+    unsetenv(name);
+  }
   VyrKroOutput::GetOut().ChangeOstream(former);
   const std::string face = std::to_string(VyrCellsOf<VyrFace>(result)[1]->GetTag());
   EXPECT_NE(told.str().find("Target Body au GetResult() de l'operateur : Lift\nBody " +
                             std::to_string(result->GetTag()) + "\n"),
             std::string::npos);
   EXPECT_NE(told.str().find("-> VyrFace#" + face), std::string::npos) << told.str();
+  std::stringstream file;
+  file << std::ifstream(saved).rdbuf();
+  EXPECT_NE(file.str().find(face), std::string::npos);
+  std::filesystem::remove(saved);
 }
 
 TEST_F(OperatorFrame, RunsByTheKindOfItsInputs) {

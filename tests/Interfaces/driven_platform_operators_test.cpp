@@ -3,7 +3,9 @@
 #include "VyrRecomposeShells.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSmartifyBody.h"
+#include "VyrSurface.h"
 #include "VyrTopClashOperator.h"
+#include "VyrTopPositionPtFaceOperator.h"
 #include "VyrTopSewSkin.h"
 
 using DrivenPlatformOperatorsTest = HostRunsTest;
@@ -51,6 +53,33 @@ TEST_F(DrivenPlatformOperatorsTest, RecomposedShells) {
     VyrListPtrVyrShell inner{shell(boxes, 2)};
     op.SetShellsToKeep(inner);
     op.SetShellsToRemove(inner);
+  });
+}
+
+// In the middle of a face, on its border and beside it.
+TEST_F(DrivenPlatformOperatorsTest, PlacesOnAFace) {
+  Compare(-1 + 2 + 1, [](HostRun& run) {
+    VyrGeoFactory& f = *run.factory;
+    VyrFace* const face = CellsOf<VyrFace>(MakeSheet(f, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}))[1];
+    const VyrSurface* const plane = face->GetSurface();
+    VyrSurParam places[3];
+    const VyrMathPoint points[] = {{5, 5, 0}, {10.05, 5, 0}, {12, 5, 0}};
+    for (const int i : {0, 1, 2}) plane->GetParam(points[i], places[i]);
+    return run.With([&] { return VyrCreateTopPositionPtFaceOperator(&f, &run.data, 1, places, face); },
+                    [&](PlatformBuilder& builder) {
+                      return builder.VyrKroCreateTopPositionPtFaceOperator(&f, &run.data, 1, places, face);
+                    },
+                    [&](auto& op) {
+                      op.SetPoints(3, places);
+                      op.SetTolerance(0.1);
+                      op.Run();
+                      double sum = 0;
+                      for (int i = 0; i < op.GetNbPositions(); ++i) {
+                        run.Tell("position", op.GetPositions()[i]);
+                        sum += op.GetPositions()[i];
+                      }
+                      return sum;
+                    });
   });
 }
 
