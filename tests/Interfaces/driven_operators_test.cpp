@@ -3,8 +3,10 @@
 #include "QuillonJoin.h"
 #include "QuillonProjection.h"
 #include "TestBodies.h"
+#include "VyrContextForFastRunExt.h"
 #include "VyrErrors.h"
-#include "VyrMathConstants.h"
+#include "VyrPlane.h"
+#include "VyrRemoveFacesInShell.h"
 
 namespace {
 
@@ -153,6 +155,38 @@ TEST_F(DrivenOperatorsTest, Trims) {
                       TellDoubts(run, op);
                       return area;
                     });
+  });
+}
+
+// A floor of 36 faces has lost one since it was trimmed with a wall: the second run starts from the first result.
+TEST_F(DrivenOperatorsTest, TrimsFromAnEarlierRun) {
+  Compare(25 * 60 - 100 + 60 * 20, [](HostRun& run) {
+    VyrGeoFactory& f = *run.factory;
+    VyrPlane* const plane = f.CreatePlane(VyrMathPlane(VyrMathO));
+    plane->SetLimits({{0, 0, plane}, {60, 60, plane}});
+    VyrBody* const floor = MakeSurfaceBody(f, plane, 6, 6);
+    VyrBody* const wall = MakeSheet(f, {25, 0, -20}, {0, 60, 0}, {0, 0, 40});
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(run.data.GetSoftwareConfiguration()));
+    VyrTopData data(run.data.GetSoftwareConfiguration(), journal.get());
+    const std::unique_ptr<VyrHybTrim> first(
+        VyrCreateTopTrimShell(&f, &data, floor, wall, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    // It notes what the next one needs.
+    VyrRef<VyrHybTrimContextForFastRun>::Adopt(first->GetHybTrimContextForFastRun(1));
+    first->Run();
+    VyrBody* const trimmed = first->GetResult();
+    const VyrListPtrVyrCell lost{CellAt<VyrFace>(floor, {5, 55, 0})};
+    VyrRemoveFacesInShell edit(&f, &run.data, floor, &lost);
+    edit.Run();
+    VyrBody* const now = edit.GetResult();
+    return run.With(
+        BOTH(TopTrimShell, &f, &run.data, now, wall, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION), [&](auto& op) {
+          const auto held = VyrRef<VyrHybTrimContextForFastRun>::Adopt(op.GetHybTrimContextForFastRun(true));
+          VyrContextForFastRunExt* const context = held->GetExtensible();
+          context->SetRuns({floor, wall}, {now, wall}, {trimmed}, {journal.get()});
+          const double area = run.Run(op);
+          EXPECT_EQ(context->GetStatus(), VyrFastRunPossible) << context->GetReasonOfImpossibility();
+          return area;
+        });
   });
 }
 
