@@ -47,6 +47,8 @@ TEST_F(DrivenOperatorsTest, Joins) {
       op.SetAllAngleErrorInOneShot(1), tellOptions();
       op.SetKeepSmallEdges(1), tellOptions();
       op.SetQuickMode(1);
+      op.SetMergeEdgesFromSameShell(1);
+      op.SetUseEdgeCurveForMerge(1);
       return run.Run(op);
     });
   });
@@ -97,6 +99,7 @@ TEST_F(DrivenOperatorsTest, Splits) {
     VyrGeoFactory& f = *run.factory;
     VyrBody* const floor = MakeSheet(f, {0, 0, 0}, {10, 0, 0}, {0, 6, 0});
     VyrBody* const wall = MakeSheet(f, {4, 0, -1}, {0, 6, 0}, {0, 0, 3});
+    VyrBody* const scrap = MakePointBody(f, {1, 1, 1});
     return run.With(
         BOTH(TopSplitShell, &f, &run.data, floor, wall, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION), [&](auto& op) {
           const auto tellOptions = [&] {
@@ -116,6 +119,7 @@ TEST_F(DrivenOperatorsTest, Splits) {
           op.SetKeepHalfSpaceMode(false);  // the wall is no unbounded plane
           op.SetSingleExtrapolMode(true), tellOptions();
           op.SetLyingOnLinksKept(1);
+          op.SetRemoveBody(scrap);
           const double area = run.Run(op);
           TellDoubts(run, op);
           return area;
@@ -136,6 +140,33 @@ TEST_F(DrivenOperatorsTest, ChosenPieces) {
       op.SetSelectedCells(small, none);
       const double area = run.Run(op);
       TellDoubts(run, op);
+      return area;
+    });
+  });
+}
+
+// A piece cannot both stay and go. The error shows it, and the copy of another body, which the host has named for it,
+// goes.
+TEST_F(DrivenOperatorsTest, RefusedChoices) {
+  Compare(24, [](HostRun& run) {
+    VyrGeoFactory& f = *run.factory;
+    VyrBody* const floor = MakeSheet(f, {0, 0, 0}, {10, 0, 0}, {0, 6, 0});
+    VyrBody* const wall = MakeSheet(f, {4, 0, -1}, {0, 6, 0}, {0, 0, 3});
+    VyrListPtrVyrCell corner{CellAt<VyrVertex>(floor, {0, 0, 0})};
+    return run.With(BOTH(TopSplitShellWithKeepRemove, &f, &run.data, floor, wall), [&](auto& op) {
+      op.SetErrorBody(wall);
+      op.SetSelectedCells(corner, corner);
+      double area = 0;
+      try {
+        op.Run();
+      } catch (const VyrError& error) {
+        VyrListPtrVyrKroDiagnosis diagnoses;
+        error.GetDiagnosisList(diagnoses, 1);
+        VyrListPtrVyrBody located, others;
+        for (const VyrKroDiagnosis* const diagnosis : diagnoses) diagnosis->GetLocation(located, others);
+        run.Tell(error.GetMsgId(), located, others);
+        for (const VyrBody* const body : located) area += MeasureArea(body);
+      }
       return area;
     });
   });
