@@ -18,7 +18,9 @@
 // of one behind an interface.
 class HostRun {
 public:
-  explicit HostRun(bool usesInterfaces) : factory(VyrCreateKroContainer()), usesInterfaces_(usesInterfaces) {}
+  explicit HostRun(bool usesInterfaces) : factory(VyrCreateKroContainer()), usesInterfaces_(usesInterfaces) {
+    data = VyrTopData(level_.get(), journal_.get());
+  }
   ~HostRun() { CloseFactoryOfBodies(factory); }
 
   // Drives the operator that one of the makers gives and lets it go. Answers what the driver does.
@@ -71,6 +73,7 @@ public:
   }
 
   VyrGeoFactory* const factory;
+  VyrTopData data;
   VyrBody* result = nullptr;  // the last one
   std::ostringstream told;
 
@@ -126,9 +129,6 @@ private:
   const VyrRef<VyrSoftwareConfiguration> level_ = Adopt(VyrCreateSoftwareConfiguration());
   const VyrRef<VyrKroJournalList> journal_ = Adopt(new VyrKroJournalList(level_.get()));
   const bool usesInterfaces_;
-
-public:
-  VyrTopData data{level_.get(), journal_.get()};
 };
 
 using Builder = VyrIPGMQloLightItfBldr;
