@@ -12,8 +12,11 @@
 
 namespace {
 
-// The journal may go back further than to the cells: a host keeps one for many runs.
+// The journal may go back further than to the cells: a host keeps one for many runs. Then they stand on the way.
 bool ComesFrom(const VyrCellHashTable& cells, VyrGeometry* object, const VyrKroJournalList& journal) {
+  VyrListPtrVyrGeometry origins;
+  journal.FindFirsts(object, origins, 1);
+  if (std::ranges::any_of(origins, [&](const VyrGeometry* origin) { return cells.Contains(origin); })) return true;
   std::vector<VyrGeometry*> pending{object};
   std::unordered_set<const VyrGeometry*> seen{object};
   while (!pending.empty()) {
