@@ -25,6 +25,15 @@ VyrSelectEdgeImpl::VyrSelectEdgeImpl(VyrGeoFactory* factory, VyrBody* body, VyrS
                                      const VyrEdgeHashTable& edges, VyrSelectEdgePropagateMode mode)
     : VyrAdvancedExtTopOperator(factory, body, configuration), inputs_(edges), mode_(mode) {}
 
+// What a warning shows goes with it when nobody has asked for it. It would hold the edges, and all that they rest on.
+VyrSelectEdgeImpl::~VyrSelectEdgeImpl() {
+  VyrGeoFactory* const factory = GetFactory();
+  for (const Shown& shown : shown_) {
+    if (!factory || !std::ranges::count(GetRecord().warnings, shown.warning)) continue;
+    for (const unsigned int tag : shown.bodies) factory->Remove(factory->FindObjectFromTag(tag));
+  }
+}
+
 const VyrCellHashTable& VyrSelectEdgeImpl::RequireSelectedEdges() const {
   if (!selected_) throw VyrqmoCreateInvalidInternalDataError();
   return *selected_;
@@ -69,7 +78,12 @@ void VyrSelectEdgeImpl::SelectChain(VyrCellHashTable& selected) {
   }
   chain.Run(guides_, stops_, tangencyAngle_.value_or(GetFactory()->GetTolerance().GetSharpnessAngle()));
   if (!chain.GetTied().Size() || GetWarningMode() == VyrKroWarningOff) return;
-  AppendWarning(MakeDiagnosis("TopOpInWarningSelectEdgePropagation_WNG_8941", chain.GetTied()).get());
+  Shown& shown = shown_.emplace_back();
+  shown.warning = MakeDiagnosis("TopOpInWarningSelectEdgePropagation_WNG_8941", chain.GetTied());
+  VyrListPtrVyrBody made;
+  shown.warning->GetBodiesMade(made);
+  for (const VyrBody* const body : made) shown.bodies.push_back(body->GetTag());
+  AppendWarning(shown.warning.get());
 }
 
 void VyrSelectEdgeImpl::SelectRows(VyrCellHashTable& selected) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "VyrAdvancedExtTopOperator.h"
 #include "VyrCellHashTableKro.h"
@@ -15,6 +16,7 @@ public:
   VYR_META_CLASS(VyrSelectEdgeImpl, VyrAdvancedExtTopOperator)
   VyrSelectEdgeImpl(VyrGeoFactory* factory, VyrBody* body, VyrSoftwareConfiguration* configuration,
                     const VyrEdgeHashTable& edges, VyrSelectEdgePropagateMode mode);
+  ~VyrSelectEdgeImpl() override;
 
   void SetGuideEdges(const VyrEdgeHashTable& edges) { guides_ = edges; }
   void SetStoppingEdges(const VyrEdgeHashTable& edges) { stops_ = edges; }
@@ -55,4 +57,9 @@ private:
   std::unique_ptr<VyrCellHashTable> selected_;
   std::optional<double> tangencyAngle_;
   bool isTest_ = false;  // stands in records and dumps only
+  struct Shown {
+    VyrRef<VyrKroDiagnosis> warning;
+    std::vector<unsigned int> bodies;  // by tag: the host may have removed them
+  };
+  std::vector<Shown> shown_;
 };

@@ -1,11 +1,44 @@
 #include "VyrTopCheckJournal.h"
 
+#include <unordered_set>
+
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrEnvironment.h"
 #include "VyrHashTable.h"
+#include "VyrKroJournalItem.h"
 #include "VyrKroOutput.h"
 #include "VyrReportedCells.h"
+
+namespace {
+
+// The journal may go back further than to the cells: a host keeps one for many runs. Then they stand on the way.
+bool ComesFrom(const VyrCellHashTable& cells, VyrGeometry* object, const VyrKroJournalList& journal) {
+  VyrListPtrVyrGeometry origins;
+  journal.FindFirsts(object, origins, 1);
+  if (std::ranges::any_of(origins, [&](const VyrGeometry* origin) { return cells.Contains(origin); })) return true;
+  std::vector<VyrGeometry*> pending{object};
+  std::unordered_set<const VyrGeometry*> seen{object};
+  while (!pending.empty()) {
+    const VyrGeometry* const made = pending.back();
+    pending.pop_back();
+    VyrListPtrVyrKroJournal reports;
+    journal.SearchReportsAbout(made, reports);
+    for (VyrKroJournal* const report : reports) {
+      VyrListPtrVyrGeometry firsts, lasts;
+      report->GetItem()->GetLastObjs(lasts);
+      if (!lasts.Locate(made)) continue;
+      report->GetItem()->GetFirstObjs(firsts);
+      for (VyrGeometry* const first : firsts) {
+        if (cells.Contains(first)) return true;
+        if (first && seen.insert(first).second) pending.push_back(first);
+      }
+    }
+  }
+  return false;
+}
+
+}  // namespace
 
 VyrTopCheckJournal::VyrTopCheckJournal(VyrTopOperator*, VyrGeoFactory* factory, const VyrTopData* withJournal,
                                        VyrBody* result)
@@ -41,10 +74,7 @@ int VyrTopCheckJournal::Check(VyrListPtrVyrCell* unexplained) {
   VyrListPtrVyrCell cells;
   allCells_ ? result->GetAllCells(cells) : VyrGetReportedCells(result, cells);
   const auto isFromInput = [&](VyrCell* cell) {
-    if (takenCells.Contains(cell)) return true;
-    VyrListPtrVyrGeometry origins;
-    journal->FindFirsts(cell, origins, 1);
-    return std::ranges::any_of(origins, [&](const VyrGeometry* origin) { return inputCells.Contains(origin); });
+    return takenCells.Contains(cell) || ComesFrom(inputCells, cell, *journal);
   };
   const auto hasSkinFromInput = [&](const VyrCell* cell) {
     VyrListPtrVyrCell faces;

@@ -387,7 +387,7 @@ void VyrTopOperator::SetJournalComplet(VyrKroJournalList* journal) {
   completeJournal_ = journal;
 }
 
-int VyrTopOperator::BasicCheckJournal(int, VyrKroOutput*) {
+int VyrTopOperator::BasicCheckJournal(int, VyrKroOutput* out) {
   DeclareInputs();
   VyrTopCheckJournal check(this, GetFactory(), &data_, GetStoredResult());
   for (const VyrOperatorRecord::Input& input : GetRecord().inputs) {
@@ -395,20 +395,18 @@ int VyrTopOperator::BasicCheckJournal(int, VyrKroOutput*) {
       check.AddInputBody(static_cast<VyrBody*>(input.object), input.type);
     }
   }
-  VyrListPtrVyrCell unexplained;
+  VyrListPtrVyrCell unexplained, faults;
   if (check.Check(&unexplained) == 0) return 0;
-  // What begins inside a face, as a geodesic does, comes from no cell: then the journal says that it is new.
-  const auto isToldAsNew = [&](const VyrCell* cell) {
-    if (cell->GetDimension() == 3) return true;  // its faces are asked, too
-    VyrListPtrVyrKroJournal reports;
-    GetJournal()->SearchReportsAbout(cell, reports);
-    return std::ranges::any_of(reports, [&](VyrKroJournal* report) {
-      VyrListPtrVyrGeometry parents;
-      report->GetItem()->GetFirstObjs(parents);
-      return report->GetType() == VyrKroJournal::Creation && parents.Size() == 0;
-    });
-  };
-  return std::ranges::all_of(unexplained, isToldAsNew) ? 0 : 1;
+  // What begins inside a face, as a geodesic does, comes from no cell: then the journal says that it was made of
+  // nothing. Of a volume the faces are asked, too.
+  for (VyrCell* const cell : unexplained) {
+    VyrListPtrVyrGeometry origins;
+    GetJournal()->FindFirsts(cell, origins);
+    if (cell->GetDimension() < 3 && origins.Size()) faults.Append(cell);
+  }
+  const std::string* const id = GetOperatorId();
+  if (out) VyrTopCheckJournal::Write(faults, id ? *id : "", *out);
+  return faults.Size() > 0;
 }
 
 namespace {

@@ -1,5 +1,9 @@
 // The protocol that all hybrid operators share. Levels differ in when the result is finished and where its journal
 // goes.
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
 #include "CellsTest.h"
 #include "TestBodies.h"
 #include "VyrErrors.h"
@@ -7,6 +11,7 @@
 #include "VyrHybOperatorImp.h"
 #include "VyrIsAtLevel.h"
 #include "VyrKroJournalItem.h"
+#include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrLine.h"
 #include "VyrTopCheckJournal.h"
@@ -125,6 +130,51 @@ TEST_F(OperatorFrame, WarnsOfCellsThatTheJournalLeavesOut) {
   EXPECT_FALSE(isWarned("1", 1, VyrKroWarningOff));
   EXPECT_FALSE(isWarned("1", 0, VyrKroWarningOn));
   EXPECT_FALSE(isWarned("0", 1, VyrKroWarningOn));
+}
+
+// At older levels the host may name a journal of its own, which gets a copy of the report.
+TEST_F(OperatorFrame, TellsAnotherJournalToo) {
+  for (const short level : {kLevels[1], kLevels[2]}) {
+    SCOPED_TRACE(level);
+    level_->SetLevel(level);
+    const auto other = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    std::unique_ptr<Front> op = Make(false);
+    static_cast<VyrExtHybOperatorImp*>(op->GetExtensible())->SetUserReport(other.get());
+    op->Run();
+    VyrBody* const result = Keep(op->GetResult());
+    op.reset();
+    for (const VyrKroJournalList* const journal : {journal_.get(), other.get()}) {
+      VyrListPtrVyrGeometry images;
+      journal->FindLasts(VyrCellsOf<VyrFace>(sheet_)[1], images);
+      EXPECT_EQ(images, VyrListPtrVyrGeometry{VyrCellsOf<VyrFace>(result)[1]});
+    }
+  }
+}
+
+TEST_F(OperatorFrame, ShowsItsResultAndJournalToWhoFollowsIt) {
+  level_->SetLevel(VyrKroVersionLevel_HybOperator_GetResultGetSlim - 1);
+  std::ostringstream told;
+  std::ostream* const former = VyrKroOutput::GetOut().ChangeOstream(&told);
+  for (const char* const name : {"VyrHybLongDump", "VyrHybReportDump", "Lift_GetResult"}) setenv(name, "1", 1);
+  setenv("VyrDevelopmentStage", "TRUE", 1);
+  const std::filesystem::path saved = std::filesystem::temp_directory_path() / "Lift_GetResult.txt";
+  std::filesystem::remove(saved);
+  const std::unique_ptr<Front> op = Make(false);
+  op->Run();
+  const VyrBody* const result = Keep(op->GetResult());
+  for (const char* const name : {"VyrHybLongDump", "VyrHybReportDump", "Lift_GetResult", "VyrDevelopmentStage"}) {
+    unsetenv(name);
+  }
+  VyrKroOutput::GetOut().ChangeOstream(former);
+  const std::string face = std::to_string(VyrCellsOf<VyrFace>(result)[1]->GetTag());
+  EXPECT_NE(told.str().find("Target Body au GetResult() de l'operateur : Lift\nBody " +
+                            std::to_string(result->GetTag()) + "\n"),
+            std::string::npos);
+  EXPECT_NE(told.str().find("-> VyrFace#" + face), std::string::npos) << told.str();
+  std::stringstream file;
+  file << std::ifstream(saved).rdbuf();
+  EXPECT_NE(file.str().find(face), std::string::npos);
+  std::filesystem::remove(saved);
 }
 
 TEST_F(OperatorFrame, RunsByTheKindOfItsInputs) {

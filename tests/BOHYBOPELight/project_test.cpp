@@ -1,6 +1,7 @@
 #include <optional>
 
 #include "BodyMeasures.h"
+#include "HybridInterfaces.h"
 #include "MovedBody.h"
 #include "PatchBody.h"
 #include "ProjectionsTest.h"
@@ -11,6 +12,7 @@
 #include "VyrCylinder.h"
 #include "VyrHybProject.h"
 #include "VyrHybSplit.h"
+#include "VyrKroItfProtectedServices.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMathLine.h"
 #include "VyrPCircle.h"
@@ -814,7 +816,10 @@ TEST_F(Projections, SmoothTheirWires) {
     for (const int cleanIn3D : {0, 1}) {
       for (const double tolerance : {0.1, 0.3}) {
         const std::unique_ptr<VyrHybProject> op = Make(zigzag, support, kDown);
-        SetSimplifyTool(op.get(), &tool);
+        // As a host does that knows the interface only.
+        const auto itf = VyrRef<VyrKroVirtualItf>::Adopt(
+            VyrKroItfProtectedServices::QueryInterface(op.get(), IID_VyrIKroHybProject, VyrKroItfLeavesObject));
+        SetSimplifyTool(static_cast<VyrIKroHybProject*>(itf.get()), &tool);
         SetSimplifyToolParameters(op.get(), tolerance, 1, cleanIn3D);
         op->SetMaxDistanceValue(6);
         const VyrBody* const result = Run(*op, {zigzag, support});

@@ -5,6 +5,7 @@
 #include "SplitFactories.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
+#include "VyrAs.h"
 #include "VyrCellsOf.h"
 #include "VyrCreatePolyBody.h"
 #include "VyrCreateTopAssemble.h"
@@ -15,6 +16,7 @@
 #include "VyrHybProject.h"
 #include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
+#include "VyrIntersectionCurve.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrNurbsSurface.h"
 #include "VyrOperatorRecord.h"
@@ -554,6 +556,25 @@ TEST_F(Splits, WarnWhereBodiesTouch) {
     EXPECT_EQ(located.Size() > 0, mode == VyrKroWarningOn);
     for (VyrBody* const body : located) Keep(body);
   }
+}
+
+// An edge of the cut lies where two surfaces meet. Unless the host forbids it, a simpler curve replaces that one.
+TEST_F(Splits, LeaveTheirCurvesAsTheyAreOnRequest) {
+  VyrBody* const saddle = Keep(MakeSaddle(*factory_, 20, 10));
+  VyrBody* const pin = Keep(Cylinder(AxisAt({0, 0, -20}, kX, kY), 3, 40)(*factory_));
+  double areas[2];
+  for (const bool leavesThem : {false, true}) {
+    const Front op = MakeShellSplit(saddle, pin, 1);
+    if (leavesThem) DesactiveFatEdgeTreatment(op.get());
+    const VyrBody* const result = Run(*op, {saddle, pin});
+    ASSERT_TRUE(result);
+    const auto isIntersection = [](const VyrEdge* edge) {
+      return VyrAs<VyrIntersectionCurve>(edge->GetCurve()) != nullptr;
+    };
+    EXPECT_EQ(std::ranges::count_if(CellsOf<VyrEdge>(result), isIntersection), leavesThem ? 4 : 0);
+    areas[leavesThem] = MeasureArea(result);
+  }
+  EXPECT_NEAR(areas[0], areas[1], 1e-4);
 }
 
 // Far from the cut, too: a change of the result must never reach the input.

@@ -140,10 +140,12 @@ TEST_F(SelectEdges, AlongChains) {
       EXPECT_EQ(shown.Size(), tied.Size());
       for (VyrEdge* const edge : tied) EXPECT_TRUE(shown.Locate(edge));
     }
-    // Unwanted warnings leave no bodies behind.
+    // Neither unwanted warnings leave bodies behind nor those that nobody takes.
     op->SetWarningMode(702);
     op->Run();
     EXPECT_EQ(op->GetWarning(), nullptr);
+    op->SetWarningMode(703);
+    op->Run();
   }
 }
 
