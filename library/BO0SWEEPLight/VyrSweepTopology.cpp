@@ -69,8 +69,10 @@ void VyrSweepBasic::RequireOneSide(const VyrDomain& center, const VyrDomain& she
       const VyrCell* const face = shell.GetCell(j, &sense);
       const int side = along * sense * GetOrientation(path, static_cast<const VyrFace&>(*face));
       if (first != 0 && side != first)
-        throw VyrWithReason(VyrTopOpInError(10, "TopOpInInvalidGeometry"),
-                            "the profile turns both sides to the sweep, so the result would pass through itself");
+        throw VyrWithReason(
+            VyrTopOpInError(10, "TopOpInInvalidGeometry"),
+            "the profile turns both sides to the sweep, so the result would pass through itself: sweep its "
+            "parts by themselves");
       first = side;
     }
   }

@@ -9,6 +9,8 @@
 #include "VyrIsAtLevel.h"
 #include "VyrKroJournalList.h"
 #include "VyrKronull.h"
+#include "VyrLoop.h"
+#include "VyrLoopOrientation.h"
 #include "VyrShell.h"
 #include "VyrTopFlexibleBRepImp.h"
 #include "VyrTopHealOpeImp.h"
@@ -18,6 +20,8 @@
 // Whether the result may be handed over, and what becomes of one that may not.
 
 namespace {
+constexpr char kTurnedOver[] = "faces of the result cross or turn over: go a shorter way";
+
 // With the faces across their borders, each once.
 VyrListPtrVyrFace AddNeighbours(const VyrListPtrVyrFace& faces, VyrBody* body) {
   VyrListPtrVyrFace all = faces;
@@ -104,6 +108,35 @@ bool VyrTopFlexibleBRepImp::IsBodySound() {
   }
   if (!newFaces.Size() || !healOperator_->GetImplementation()->CheckShellOriToDo()) return true;
   return VyrTopOriShellVsVolume(factory_, VyrTopTools::GetShell(result_, newFaces[1]), configuration_) == 1;
+}
+
+// Curves and orientations that do not fit are seen from the loops around the new surfaces.
+const char* VyrTopFlexibleBRepImp::FindReasonOfRejection() try {
+  bool runsWrongWay = false;
+  for (const VyrTopHealNewSurface& given : given_.newSurfaces) {
+    VyrListPtrVyrFace images;
+    GetNewFaces(AddNeighbours({given.face}, inputBody_), images);
+    for (VyrFace* const face : images) {
+      for (int i = 1; face && i <= face->GetNbDomains(); ++i) {
+        const std::unique_ptr<VyrLoopOrientation> orientation(
+            CreateLoopOrientationOperator(factory_, configuration_, face, face->GetDomain(i)));
+        orientation->Run();
+        if (orientation->GetResult() == 0) {
+          return "edges of a face would lie on each other: give each of them its own part of the new curve";
+        }
+        // One or two edges change the side of their loop only by their curves.
+        const bool tells = given.orientation != 0 && (face == images[1] || face->GetDomain(i)->GetNbCells() <= 2);
+        const bool isHole = face->GetDomain(i)->GetLocation() == -1;
+        runsWrongWay |= tells && (orientation->GetResult() < 0) != isHole;
+      }
+    }
+  }
+  return runsWrongWay
+             ? "a border would run the wrong way round its new surface: give that the other orientation, or its "
+               "edges their own parts of the new curves; else go a shorter way"
+             : kTurnedOver;
+} catch (const VyrError&) {
+  return kTurnedOver;
 }
 
 void VyrTopFlexibleBRepImp::KeepRejectedResult() {

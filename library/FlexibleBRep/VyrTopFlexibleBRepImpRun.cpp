@@ -71,8 +71,7 @@ void VyrTopFlexibleBRepImp::ComputeNewTopo() {
   if (checkOK_) run(60, times_.completion, &VyrTopFlexibleBRepImp::CompleteNewTopo);
   runPhase_ = 80;
   if (checkOK_) inputs_.reset();
-  if (!checkOK_ && !options_.accessCheckedRes)
-    ThrowBadTopology("faces of the result cross or turn over: go a shorter way");
+  if (!checkOK_ && !options_.accessCheckedRes) ThrowBadTopology(FindReasonOfRejection());
 }
 
 // ---- Inputs

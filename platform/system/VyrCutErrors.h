@@ -12,6 +12,8 @@ inline constexpr char kVyrOpenSide[] =
 inline constexpr char kVyrNoCut[] =
     "the bodies do not cut each other: they are apart, only touch, or one holds the other";
 inline constexpr char kVyrFailedStep[] = "a step of the cut has failed: it may help to move one body by 0.001 to 0.1";
+inline constexpr char kVyrCrossedBody[] =
+    "one of the bodies crosses itself, as slots do that overlap: unite its parts first, or cut by one after the other";
 
 inline VyrTopOpInError VyrInvalidPosition(const char* reason,
                                           std::source_location place = std::source_location::current()) {

@@ -13,6 +13,7 @@
 #include "VyrHybIntersect.h"
 #include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
+#include "VyrRemoveLocated.h"
 #include "VyrSolidSphere.h"
 
 namespace {
@@ -80,6 +81,23 @@ TEST_F(Refusals, TellTheirReason) {
       EXPECT_STREQ(error.GetMsgId(), "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
       EXPECT_NE(std::string(error.what()).find(reason), std::string::npos) << error.what();
     }
+  }
+}
+
+// Moving one of the bodies would not help.
+TEST_F(Refusals, TellThatSlotsOverlap) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 10)));
+  VyrBody* const slots = Keep(MakeFreeShells(MakeBox(*factory_, {10, 15, 5}, 40, 10, 10)));
+  slots->AddDomain(Keep(MakeFreeShells(MakeBox(*factory_, {25, 5, 5}, 10, 30, 10)))->GetDomain(1), 3);
+  const std::unique_ptr<VyrHybTrim> cut(
+      VyrCreateTopTrimShell(factory_, NewData(), block, slots, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  try {
+    cut->Run();
+    ADD_FAILURE() << "is not refused";
+  } catch (const VyrError& error) {
+    EXPECT_STREQ(error.GetMsgId(), "TopOpInHybOpInvalidPosition_ERR_6605");
+    EXPECT_NE(std::string(error.what()).find("unite its parts first"), std::string::npos) << error.what();
+    VyrRemoveLocated(error);
   }
 }
 

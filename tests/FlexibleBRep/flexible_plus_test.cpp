@@ -14,6 +14,7 @@
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
 #include "VyrAs.h"
+#include "VyrCircle.h"
 #include "VyrCone.h"
 #include "VyrCreateFlexibleOperators.h"
 #include "VyrCylinder.h"
@@ -22,6 +23,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrKroProgressBar.h"
+#include "VyrLine.h"
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
@@ -631,6 +633,46 @@ TEST_F(FlexiblePlusTest, WallsReachGivenRims) {
     EXPECT_EQ(FindFaults(result), "");
     EXPECT_NEAR(MeasureVolume(result), 200 * height, 1e-6);
     EXPECT_NEAR(MeasureLength(result), 120 + 4 * height, 1e-6);
+  }
+}
+
+// A shorter way would not help where the side of a new surface is wrong, or the arcs of its rims.
+TEST_F(FlexiblePlusTest, TellsWhatIsWrongWithANewSurface) {
+  const struct {
+    short orientation;
+    double turn;  // of the arcs of one half
+    const char* reason;
+  } cases[] = {{-1, 0, nullptr}, {1, 0, "the other orientation"}, {-1, VyrPI, "its own part"}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.reason ? it.reason : "all is well");
+    VyrBody* const pin = MakeFrozen(MakeCylinder(*factory_, VyrMathAxis(), 5, 10));
+    VyrCylinder* const wide = Keep(factory_->CreateCylinder(VyrMathAxis(), 6, 0, Vyr2PI, 0, 10));
+    const VyrSurLimits whole = wide->GetLimits();
+    const auto flexible = MakeOperator(pin);
+    flexible->SetCRTLevel(100);
+    for (VyrFace* const face : CellsOf<VyrFace>(pin)) {
+      if (VyrAs<VyrCylinder>(face->GetSurface())) flexible->SetFaceSurface(face, wide, &whole, it.orientation);
+    }
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(pin)) {
+      const VyrMathPoint middle = edge->GetRepresentativePoint();
+      double angle = std::atan2(middle.GetY(), middle.GetX());
+      VyrCurve* curve = nullptr;
+      if (middle.GetZ() > 1 && middle.GetZ() < 9) {
+        const double x = 6 * std::cos(angle), y = 6 * std::sin(angle);
+        curve = factory_->CreateLine(VyrMathPoint(x, y, 0), VyrMathPoint(x, y, 10));
+      } else {
+        if (angle > 0) angle += it.turn;
+        curve = factory_->CreateCircle(VyrMathPlane({0, 0, middle.GetZ()}), 6, angle - VyrPIBY2, angle + VyrPIBY2);
+      }
+      flexible->SetLaydownEdge(edge, Keep(curve), curve->GetLimits());
+    }
+    try {
+      flexible->Run();
+      EXPECT_NEAR(MeasureVolume(Keep(flexible->GetResult())), 360 * VyrPI, 0.1);
+      EXPECT_EQ(it.reason, nullptr) << "is not refused";
+    } catch (const VyrError& error) {
+      EXPECT_NE(std::string(error.what()).find(it.reason ? it.reason : "none"), std::string::npos) << error.what();
+    }
   }
 }
 

@@ -304,6 +304,7 @@ TEST_F(Primitives, WhatMakesNoSenseIsRefused) {
       {polygon(ball, {{0, 0}, {0, 5}}), "TopOpInOpenBorder"},
       {polygon(tube, {{0, 5}, {10 * VyrPI, 5}}), "TopOpInOpenBorder"},
       {polygon(plane, {{0, 0}, {10, 10}, {10, 0}, {0, 15}, {0, 0}}), "TopOpInBorderCrossesItself"},
+      {polygon(plane, {{0, 0}, {5, 0}, {3, 0}, {3, 4}, {0, 4}, {0, 0}}), "TopOpInBorderCrossesItself"},
       {[&] { VyrCreateVertex(factory_, &data_, nullptr); }, "TopOpInNull"},
       {[&] { VyrCreateVertex(nullptr, &data_, nullptr); }, "TopOpInNull"},
       {[&] { VyrCreateEdgeOperator(factory_, &data_, nullptr, {}); }, "TopOpInNull"},

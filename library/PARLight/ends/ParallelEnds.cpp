@@ -28,6 +28,7 @@
 #include "VyrVertex.h"
 #include "VyrWire.h"
 #include "VyrWireTopOp.h"
+#include "VyrWithReason.h"
 #include "WireEnds.h"
 
 namespace {
@@ -192,12 +193,16 @@ void EnsureExtremityCoherence(const ParallelTask& task, VyrG1Parallel& parallel,
 
   SaveForDebug("ParallelPbCoherence", {task.support, parallel.guide, parallel.raw});
   const auto* const tool = VyrTopDistanceTool::CastToTopDistanceTool(task.distanceTool);
-  const char* key = "TopOpInParallelInvalidSol_ERR_6308";
-  if (found == FreeEnds::Forbidden) key = "TopOpInParallelSolToBoundary_ERR_6307";
+  VyrTopOpInError error("TopOpInParallelInvalidSol_ERR_6308");
+  if (found == FreeEnds::Forbidden) {
+    error =
+        VyrWithReason(VyrTopOpInError("TopOpInParallelSolToBoundary_ERR_6307"),
+                      "between two corners of the wire its parallel ends inside the shell: take a smaller distance");
+  }
   if (found == FreeEnds::Unexplained && tool && tool->GetApproxDiagnostic() & 1)
-    key = "TopOpInParallelNewSearchEquivExt_ERR_6348";
+    error = VyrTopOpInError("TopOpInParallelNewSearchEquivExt_ERR_6348");
   // The error shows them.
   VyrListPtrVyrBody located{std::exchange(parallel.raw, nullptr)};
   if (VyrBody* const shown = origins.Keep()) located.Append(shown);
-  ThrowLocated(VyrTopOpInError(key), located);
+  ThrowLocated(error, located);
 }

@@ -19,13 +19,19 @@
 #include "VyrTopParallelCx2.h"
 #include "VyrWire.h"
 #include "VyrWireAnalysis.h"
+#include "VyrWithReason.h"
 
 namespace {
 
-void RequireDomains(const VyrBody* body, bool isOne) {
-  if (isOne ? body->GetNbDomains() != 1 : body->GetNbDomains() == 0)
-    throw VyrTopOpInError(12, "TopOpInNonConnectedBody");
+// The reason is for several domains; null allows them.
+void RequireDomains(const VyrBody* body, const char* whyOne) {
+  if (body->GetNbDomains() == 1 || (body->GetNbDomains() > 1 && !whyOne)) return;
+  throw VyrWithReason(VyrTopOpInError(12, "TopOpInNonConnectedBody"),
+                      body->GetNbDomains() ? whyOne : "a body is empty");
 }
+constexpr char kOneWire[] =
+    "several wires: make the parallel with a tool by CreateExtrapolParallelTool, which takes them";
+constexpr char kOneShell[] = "the support comes in several pieces: join them, or run on each by itself";
 
 [[noreturn]] void ThrowInvalidDimension(int dimension) {
   VyrTopOpInError error(7, "TopOpInInvalidDimension");
@@ -39,8 +45,8 @@ void RequireShell(const VyrBody* body) {
 
 void CheckParallelInputs(const VyrBody* wire, const VyrBody* shell) {
   if (!wire || !shell) throw VyrTopOpInError("TopOpInNull");
-  RequireDomains(wire, true);
-  RequireDomains(shell, true);
+  RequireDomains(wire, kOneWire);
+  RequireDomains(shell, kOneShell);
   if (wire->GetDomain(1)->GetDimension() != 1) ThrowInvalidDimension(1);
   RequireShell(shell);
 }
@@ -48,8 +54,8 @@ void CheckParallelInputs(const VyrBody* wire, const VyrBody* shell) {
 // Lone vertices are wires too.
 void CheckMultiWireParallelInputs(const VyrBody* wires, const VyrBody* support) {
   if (!wires || !support) throw VyrTopOpInError("TopOpInNull");
-  RequireDomains(wires, false);
-  RequireDomains(support, true);
+  RequireDomains(wires, nullptr);
+  RequireDomains(support, kOneShell);
   for (VyrDomain* const domain : VyrDomainsOf(wires)) {
     const int dimension = domain->GetDimension();
     if (dimension > 1) ThrowInvalidDimension(dimension);

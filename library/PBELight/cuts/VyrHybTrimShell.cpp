@@ -1,6 +1,7 @@
 #include "VyrHybTrimShell.h"
 
 #include <set>
+#include <string_view>
 
 #include "NewTopoProtectedUtilities.h"
 #include "VyrBody.h"
@@ -13,6 +14,7 @@
 #include "VyrCutErrors.h"
 #include "VyrDomainBorders.h"
 #include "VyrDomainCuts.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
@@ -33,6 +35,7 @@
 #include "VyrOperatorRecord.h"
 #include "VyrPolyCutOper.h"
 #include "VyrShell.h"
+#include "VyrSideBySide.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSmartifyBody.h"
 #include "VyrTopBooleanOperator.h"
@@ -111,9 +114,34 @@ bool IsSound(VyrBody* body) {
   checker.Run();
   return checker.GetLogicalResult();
 }
+
+// Looks at faces of different shells only, as slots in one tool are: within a shell it would take longer than the cut.
+bool DoShellsCross(const VyrBody* body) try {
+  if (!body || body->GetNbDomains() < 2 || body->IsPolyhedral()) return false;
+  std::vector<std::pair<VyrFace*, const VyrDomain*>> faces;
+  std::vector<VyrMathBox> boxes;
+  for (const VyrDomain* const shell : VyrDomainsOf(body)) {
+    if (shell->GetDimension() != 2) continue;
+    for (int i = 1; i <= shell->GetNbCells(); ++i) {
+      faces.emplace_back(static_cast<VyrFace*>(shell->GetCell(i)), shell);
+      faces.back().first->GetBoundingBox(boxes.emplace_back());
+    }
+  }
+  const VyrBoxTree tree(boxes);
+  VyrSideBySide views;
+  for (int i = 0; i < static_cast<int>(faces.size()); ++i) {
+    const auto& [face, shell] = faces[i];
+    for (const int near : tree.Find(boxes[i])) {
+      if (near > i && faces[near].second != shell && VyrDoFacesCross(face, faces[near].first, &views)) return true;
+    }
+  }
+  return false;
+} catch (const VyrError&) {
+  return false;
+}
 }  // namespace
 
-int VyrHybTrimShell::RunOperator() {
+int VyrHybTrimShell::RunOperator() try {
   RefuseAfterRun();
   if (!body1ToCut_ || !body1ToCutCopy_ || !body2ToCut_) throw VyrUnexpectedHybInput("a body is missing");
   // Of closed bodies a result can be judged.
@@ -132,6 +160,12 @@ int VyrHybTrimShell::RunOperator() {
     return answer;
   };
   return RunAgainWhenRefused(run, [this](VyrTopData& data) { return MakeAnother(data); });
+} catch (VyrTopOpInError& refusal) {
+  const bool isOfCut = std::string_view(refusal.GetMsgId()) == VyrInvalidPosition(nullptr).GetMsgId();
+  if (attempt_.isFirst && isOfCut && (DoShellsCross(body1ToCut_) || DoShellsCross(body2ToCut_))) {
+    refusal.SetNLSParameters(1, kVyrCrossedBody);
+  }
+  throw;
 }
 
 int VyrHybTrimShell::RunOnce() {

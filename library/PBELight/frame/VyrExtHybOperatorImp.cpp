@@ -55,7 +55,9 @@ void RefuseCrossedBorders(const VyrBody* body) {
   const auto isNew = [first](const VyrEdge* edge) { return edge->GetCurve()->GetTag() >= first; };
   for (const VyrFace* const face : VyrCellsOf<VyrFace>(body)) {
     if (face->GetTag() >= first && VyrFindNewBorderCrossing(face, isNew)) {
-      throw VyrTopOpInError("TopOpInBorderCrossesItself");
+      throw VyrWithReason(
+          VyrTopOpInError("TopOpInBorderCrossesItself"),
+          "a face of the result would have a border that crosses itself: it may help to move one body by 0.001 to 0.1");
     }
   }
 }

@@ -13,6 +13,7 @@
 #include "VyrFaceBorder.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
+#include "VyrTolerance.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -113,6 +114,11 @@ VyrFlatTips::VyrFlatTips(const VyrFace& face, VyrEdge& border, double tolerance)
       // A strip that is only just wide enough to be a face may have tips as well.
       const auto end = std::find_if(steps.begin(), steps.end(), leaves);
       if (end == steps.end()) continue;
+      // Without any width it is none: the border runs back along itself.
+      const double least = 1e-3 * face.GetTolerance().GetResolution();
+      if (std::any_of(steps.begin(), end, [&](const Step& step) { return VyrRunsAlong(*step.edge, border, least); })) {
+        continue;
+      }
       for (auto step = steps.begin(); step != end; ++step) {
         edges_.Append(step->edge);
         ends_.Append(std::next(step)->from);

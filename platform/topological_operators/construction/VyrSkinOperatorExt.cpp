@@ -1,14 +1,18 @@
 #include "VyrSkinOperatorExt.h"
 
+#include "VyrCellsOf.h"
+#include "VyrEdge.h"
 #include "VyrFace.h"
 #include "VyrFaceBoundaryIntersectionChecker.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroStream.h"
+#include "VyrLoop.h"
 #include "VyrMathBox.h"
 #include "VyrPCurve.h"
 #include "VyrPlane.h"
 #include "VyrRecordWriter.h"
 #include "VyrShell.h"
+#include "VyrWithReason.h"
 
 VyrSkinOperatorExt::VyrSkinOperatorExt(VyrGeoFactory* factory, int n, VyrPCurve** pcurves, short* orientations,
                                        VyrBody* body, VyrBodyFreezeMode mode, VyrKroJournalList* journal)
@@ -150,8 +154,19 @@ void VyrSkinOperatorExt::CheckBorders(VyrShell* shell) const {
   checker.SetShellToCheck(shell);
   checker.Run();
   if (!checker.GetLogicalResult()) return;
+  VyrEdge *first = nullptr, *second = nullptr;
+  checker.GetDiagnosis(0)->GetEdges(first, second);
+  bool isOneBorder = false;
+  for (const VyrFace* const face : VyrCellsOf<VyrFace>(shell)) {
+    for (int i = 1; i <= face->GetNbDomains(); ++i) {
+      isOneBorder |= face->GetDomain(i)->Owns(first) && face->GetDomain(i)->Owns(second);
+    }
+  }
   shell->GetFactory()->Remove(shell);
-  throw VyrTopOpInError("TopOpInBorderCrossesItself");
+  throw VyrWithReason(VyrTopOpInError("TopOpInBorderCrossesItself"),
+                      isOneBorder
+                          ? "a border crosses itself, as where the radius of a corner is too large for its sides"
+                          : "two borders cross: draw holes that overlap as one");
 }
 
 VyrGeometry* VyrSkinOperatorExt::FindSource(const VyrCell* cell) const {
