@@ -34,7 +34,32 @@ void VyrSuperJournalForFastRun::Compute(int) {
     for (int i = 1; i <= cell->GetNbDomains(); ++i) domains.Append(cell->GetDomain(i));
   }
   domains.RemoveDuplicates();
-  for (const VyrDomain* domain : domains) AddImagesOfDomain(*domain, *result);
+  for (const VyrDomain* domain : domains) {
+    if (domain->GetDimension() < 3) AddImagesOfDomain(*domain, *result);
+  }
+  for (const VyrCell* cell : cells) {
+    if (cell->GetDimension() == 3 && !LocateItem(cell)) AddImagesOfVolume(*cell, *result);
+  }
+  for (const VyrDomain* domain : domains) {
+    if (domain->GetDimension() == 3) AddImagesOfDomain(*domain, *result);
+  }
+}
+
+// Journals tell nothing of volumes: they are where their shells are.
+void VyrSuperJournalForFastRun::AddImagesOfVolume(const VyrCell& volume, const VyrBody& result) {
+  VyrListPtrVyrCell candidates;
+  result.GetAllCells(candidates, 3);
+  for (VyrCell* const candidate : candidates) {
+    VyrListPtr<VyrTopology> held;
+    for (int i = 1; i <= candidate->GetNbDomains(); ++i) held.Append(candidate->GetDomain(i));
+    const auto isHeld = [&](const VyrTopology* shell) { return held.Locate(shell) > 0; };
+    for (int i = 1; i <= volume.GetNbDomains(); ++i) {
+      const VyrListPtr<VyrTopology>* const shells = LocateItem(volume.GetDomain(i));
+      if (!shells || std::none_of(shells->begin(), shells->end(), isHeld)) continue;
+      images_[&volume].Append(candidate);
+      break;
+    }
+  }
 }
 
 // A domain that persisted is its own image. Any other one has become the domains that hold images of its cells: for a
@@ -45,7 +70,8 @@ void VyrSuperJournalForFastRun::AddImagesOfDomain(const VyrDomain& domain, const
     found.Append(const_cast<VyrDomain*>(&domain));
   } else {
     VyrListPtrVyrDomain candidates;
-    const VyrCell* const bounded = domain.GetBoundedCell(inputToResult_->GetBody(1));
+    const bool isLoop = domain.GetDimension() == 1;
+    const VyrCell* const bounded = isLoop ? domain.GetBoundedCell(inputToResult_->GetBody(1)) : nullptr;
     if (const VyrListPtr<VyrTopology>* const faces = bounded ? LocateItem(bounded) : nullptr) {
       for (const VyrTopology* face : *faces) {
         for (int i = 1; i <= face->GetNbDomains(); ++i) candidates.Append(face->GetDomain(i));
