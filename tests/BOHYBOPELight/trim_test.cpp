@@ -13,6 +13,7 @@
 #include "VyrCreatePolyBody.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
+#include "VyrExtHybTrim.h"
 #include "VyrExtrapolOpWireOnShell.h"
 #include "VyrHybIntersect.h"
 #include "VyrHybSplit.h"
@@ -590,6 +591,17 @@ TEST_F(Trims, GoByTheSidesOfAWire) {
   }
 }
 
+// An operator above may have it already.
+TEST_F(Trims, CutAlongAGivenSection) {
+  VyrBody *const first = Keep(Box({0, 0, 0}, 10)(*factory_)), *const second = Keep(Box({5, 5, 5}, 10)(*factory_));
+  const std::unique_ptr<VyrHybIntersect> intersect(VyrCreateTopIntersect(factory_, NewData(), first, second));
+  intersect->Run();
+  VyrBody* const section = Keep(intersect->GetResult());
+  const Front op(VyrCreateTopTrim(factory_, NewData(), first, 1, second, 1, nullptr));
+  static_cast<VyrExtHybTrim*>(op->GetExtensible())->SetCuttingBody(section);
+  EXPECT_NEAR(MeasureVolume(Run(*op, {first, second, section})), 1875, 1e-6);
+}
+
 // Drawn, it lies on neither sheet, as sections of polyhedral ones do. Its left is where x is less than 4, and above 0.
 TEST_F(Trims, GoByTheSidesOfADrawnWire) {
   for (const bool isPolyhedral : {false, true}) {
@@ -790,7 +802,7 @@ TEST_F(Trims, ObeyTheirOptions) {
   constexpr char kTooLate[] = "TopOpIntHybOpInvalidRunManagement_ERR_7551";
   for (const bool simplifies : {false, true}) {
     VyrBody *const first = Keep(Box({0, 0, 0}, 10)(*factory_)), *const second = Keep(Box({5, 0, 0}, 10)(*factory_));
-    const Front op(VyrCreateTopTrimShell(factory_, NewData(), first, second, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+    const Front op(VyrCreateTopTrim(factory_, NewData(), first, 1, second, 1, nullptr));
     op->SetSimplifyMode(simplifies);
     const VyrBody* const result = Run(*op, {first, second});
     EXPECT_NEAR(MeasureVolume(result), 1500, 1e-6);
