@@ -47,17 +47,12 @@ void VyrSuperJournalForFastRun::Compute(int) {
 
 // Journals tell nothing of volumes: they are where their shells are.
 void VyrSuperJournalForFastRun::AddImagesOfVolume(const VyrCell& volume, const VyrBody& result) {
-  VyrListPtrVyrCell candidates;
-  result.GetAllCells(candidates, 3);
-  for (VyrCell* const candidate : candidates) {
-    VyrListPtr<VyrTopology> held;
-    for (int i = 1; i <= candidate->GetNbDomains(); ++i) held.Append(candidate->GetDomain(i));
-    const auto isHeld = [&](const VyrTopology* shell) { return held.Locate(shell) > 0; };
-    for (int i = 1; i <= volume.GetNbDomains(); ++i) {
-      const VyrListPtr<VyrTopology>* const shells = LocateItem(volume.GetDomain(i));
-      if (!shells || std::none_of(shells->begin(), shells->end(), isHeld)) continue;
-      images_[&volume].Append(candidate);
-      break;
+  for (int i = 1; i <= volume.GetNbDomains(); ++i) {
+    const VyrListPtr<VyrTopology>* const shells = LocateItem(volume.GetDomain(i));
+    if (!shells) continue;
+    for (const VyrTopology* const shell : *shells) {
+      VyrCell* const image = static_cast<const VyrDomain*>(shell)->GetBoundedCell(&result);
+      if (image) images_[&volume].AppendIfAbsent(image);
     }
   }
 }
