@@ -174,6 +174,7 @@ bool IsParamIncludedInPLine(VyrGeoFactory* factory, VyrSoftwareConfiguration* co
   const VyrScratch<VyrPLine> line(factory, factory->CreatePLine(surface, from, to));
   const std::unique_ptr<VyrInclusionPtCrv> inclusion(
       VyrCreateInclusion(factory, configuration, parameter, line.Get(), tolerance, VyrSkillAdvanced));
+  if (!inclusion) return false;  // a line without a length
   inclusion->SetTolerance(tolerance);
   inclusion->Run();
   return inclusion->GetNumberOfPoints() > 0;

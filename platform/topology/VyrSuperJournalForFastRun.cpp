@@ -34,7 +34,27 @@ void VyrSuperJournalForFastRun::Compute(int) {
     for (int i = 1; i <= cell->GetNbDomains(); ++i) domains.Append(cell->GetDomain(i));
   }
   domains.RemoveDuplicates();
-  for (const VyrDomain* domain : domains) AddImagesOfDomain(*domain, *result);
+  for (const VyrDomain* domain : domains) {
+    if (domain->GetDimension() < 3) AddImagesOfDomain(*domain, *result);
+  }
+  for (const VyrCell* cell : cells) {
+    if (cell->GetDimension() == 3 && !LocateItem(cell)) AddImagesOfVolume(*cell, *result);
+  }
+  for (const VyrDomain* domain : domains) {
+    if (domain->GetDimension() == 3) AddImagesOfDomain(*domain, *result);
+  }
+}
+
+// Journals tell nothing of volumes: they are where their shells are.
+void VyrSuperJournalForFastRun::AddImagesOfVolume(const VyrCell& volume, const VyrBody& result) {
+  for (int i = 1; i <= volume.GetNbDomains(); ++i) {
+    const VyrListPtr<VyrTopology>* const shells = LocateItem(volume.GetDomain(i));
+    if (!shells) continue;
+    for (const VyrTopology* const shell : *shells) {
+      VyrCell* const image = static_cast<const VyrDomain*>(shell)->GetBoundedCell(&result);
+      if (image) images_[&volume].AppendIfAbsent(image);
+    }
+  }
 }
 
 // A domain that persisted is its own image. Any other one has become the domains that hold images of its cells: for a
@@ -45,7 +65,8 @@ void VyrSuperJournalForFastRun::AddImagesOfDomain(const VyrDomain& domain, const
     found.Append(const_cast<VyrDomain*>(&domain));
   } else {
     VyrListPtrVyrDomain candidates;
-    const VyrCell* const bounded = domain.GetBoundedCell(inputToResult_->GetBody(1));
+    const bool isLoop = domain.GetDimension() == 1;
+    const VyrCell* const bounded = isLoop ? domain.GetBoundedCell(inputToResult_->GetBody(1)) : nullptr;
     if (const VyrListPtr<VyrTopology>* const faces = bounded ? LocateItem(bounded) : nullptr) {
       for (const VyrTopology* face : *faces) {
         for (int i = 1; i <= face->GetNbDomains(); ++i) candidates.Append(face->GetDomain(i));

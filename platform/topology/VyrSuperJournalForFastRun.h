@@ -19,6 +19,7 @@ public:
 
 private:
   void AddImagesOfDomain(const VyrDomain& domain, const VyrBody& result);
+  void AddImagesOfVolume(const VyrCell& volume, const VyrBody& result);
 
   VyrKroJournalList* journal_;
   VyrPAD* inputToResult_;

@@ -125,6 +125,22 @@ TEST_F(Location, OfOwnAndOfShortEdges) {
   VyrBody* const laid = Keep(MakeWireBody(*factory_, {Line(1, {5, 5, 0}, {5.0005, 5, 0})}));
   VyrLocationWireOnShell location = MakeLocation(laid, 1);
   EXPECT_EQ(Locate(location, 1), std::vector<Answer>(1, {"face 1", {"face 1", "face 1"}}));
+
+  // Of two faces on one plane.
+  PatchBody parts(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}));
+  for (const double x : {0.0, 5.0}) {
+    parts.AddFace(plane, {parts.MakePolygon(plane, {{x, 0}, {x + 5, 0}, {x + 5, 10}, {x, 10}})});
+  }
+  VyrBody* const pair = Keep(parts.MakeShell());
+  for (const auto& [x, face] : {std::pair(2.0, 1), {7.0, 2}, {12.0, 0}}) {
+    VyrBody* const wire = Keep(MakeWireBody(*factory_, {factory_->CreatePLine(plane, {x, 5}, {x + 5e-4, 5})}));
+    VyrLocationWireOnShell onPair(factory_, &data_, wire, wire->GetDomain(1), pair, ShellOf(pair), 1);
+    EXPECT_EQ(onPair.Run(), face > 0);
+    VyrCell* found = nullptr;
+    if (onPair.Next(nullptr, nullptr)) onPair.GetResult(&found, nullptr, nullptr, nullptr, nullptr);
+    EXPECT_EQ(found, face ? ShellOf(pair)->GetCell(face) : nullptr);
+  }
 }
 
 // The corners at (5, 0) and (5, 5) part an edge that runs through them, but it does not leave the face.

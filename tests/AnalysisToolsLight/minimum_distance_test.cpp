@@ -326,6 +326,23 @@ TEST_F(MinimumDistance, OfCellsAndDomainsLeavesThemAsTheyAre) {
   EXPECT_EQ(bodies.Size(), 1);
 }
 
+TEST_F(MinimumDistance, OfBodiesThatShareACellIsNothing) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  const auto take = [&](const VyrListPtrVyrCell& cells) {
+    VyrBody* const body = Keep(factory_->CreateBody());
+    VyrDomain* const domain = body->CreateDomain(cells[1]->GetDimension());
+    for (VyrCell* const cell : cells) domain->AddCell(cell);
+    body->AddDomain(domain);
+    return body;
+  };
+  VyrCell *const floor = CellAt<VyrFace>(box, {5, 5, 0}), *const wall = CellAt<VyrFace>(box, {5, 0, 5});
+  VyrCell *const roof = CellAt<VyrFace>(box, {5, 5, 10}), *const edge = CellAt<VyrEdge>(box, {10, 5, 0});
+  VyrCell *const post = CellAt<VyrEdge>(box, {10, 10, 5}), *const corner = CellAt<VyrVertex>(box, {0, 0, 0});
+  EXPECT_EQ(Measure(take({floor, wall}), take({roof, wall})).distance, 0);
+  EXPECT_EQ(Measure(take({edge, post}), take({edge})).distance, 0);
+  EXPECT_EQ(Measure(take({corner}), take({corner})).distance, 0);
+}
+
 // Copies share their curves and surfaces.
 TEST_F(MinimumDistance, OfEdgesOnOneCurveIsThatOfTheirRanges) {
   VyrCurve* const circle = factory_->CreateCircle(VyrMathPlane(VyrMathO), 10);

@@ -338,6 +338,16 @@ TEST_F(Projections, OfWiresWithALegHaveNoPointBesideThem) {
   }
 }
 
+// Both pieces of the leg shrink to one point.
+TEST_F(Projections, OfALegInTwoPiecesAreMadeForOlderModels) {
+  level_->SetLevel(7990);
+  const VyrBody* const image =
+      Project(Keep(MakePolyline(*factory_, {{1, 1, 5}, {3, 1, 5}, {3, 1, 7}, {3, 1, 9}})), Keep(kSheet(*factory_)));
+  ASSERT_TRUE(image);
+  EXPECT_EQ(image->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureLength(image), 2, 1e-6);
+}
+
 // In the oldest models one shell after the other.
 TEST_F(Projections, OnABodyOfTwoShellsComeToBoth) {
   VyrBody* const sheets = Keep(kSheet(*factory_));

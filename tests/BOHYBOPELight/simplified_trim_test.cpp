@@ -52,7 +52,10 @@ TEST_F(SimplifiedTrims, KeepTheirShape) {
 }
 
 TEST_F(SimplifiedTrims, MakeOneBoxOfTwoInALine) {
-  for (const bool arePolyhedral : {false, true}) {
+  for (const auto& [level, arePolyhedral] :
+       {std::pair(short{7990}, false), {VyrNewestKroLevel, false}, {VyrNewestKroLevel, true}}) {
+    SCOPED_TRACE(level);
+    level_->SetLevel(level);
     VyrListPtrVyrBody boxes;
     for (const double x : {0, 5}) boxes.Append(Keep(MakeFreeShells(MakeBox(*factory_, {x, 0, 0}, 10, 10, 10))));
     for (VyrBody* const box : boxes) {

@@ -360,6 +360,27 @@ TEST_F(Splits, KeepChosenPieces) {
   }
 }
 
+// The corner stands for both halves. Older models keep one of them and tell the other.
+TEST_F(Splits, TakeNoCornerOnTheCutForAPiece) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
+  VyrBody* const wall = Keep(MakeSheet(*factory_, {-5, -5, -5}, {20, 20, 0}, {0, 0, 10}));
+  for (const short level : {VyrNewestKroLevel, short{7990}}) {
+    SCOPED_TRACE(level);
+    level_->SetLevel(level);
+    const Front op(VyrCreateTopSplitShellWithKeepRemove(factory_, NewData(), sheet, wall));
+    op->SetWarningMode(VyrKroWarningOn);
+    op->SetSelectedCells({}, {CellAt<VyrVertex>(sheet, VyrMathO)});
+    if (level == VyrNewestKroLevel) {
+      RunToError(*op, "TopOpInHybOpInvalidKeepRemoveInput_ERR_6606");
+      continue;
+    }
+    EXPECT_NEAR(MeasureArea(Run(*op, {sheet, wall})), 50, 1e-6);
+    const std::unique_ptr<VyrTopOpInError> warning(op->GetWarning());
+    ASSERT_TRUE(warning);
+    EXPECT_NEAR(MeasureArea(GetShownBody(*warning)), 50, 1e-6);
+  }
+}
+
 // A whole plane that misses a piece still has a side for it, also where it touches that in the middle.
 TEST_F(Splits, KeepAHalfSpace) {
   const auto makePlane = [&](double z, short sense = 1) {

@@ -13,6 +13,7 @@
 #include "VyrCreatePolyBody.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
+#include "VyrExtHybTrim.h"
 #include "VyrExtrapolOpWireOnShell.h"
 #include "VyrHybIntersect.h"
 #include "VyrHybSplit.h"
@@ -590,6 +591,17 @@ TEST_F(Trims, GoByTheSidesOfAWire) {
   }
 }
 
+// An operator above may have it already.
+TEST_F(Trims, CutAlongAGivenSection) {
+  VyrBody *const first = Keep(Box({0, 0, 0}, 10)(*factory_)), *const second = Keep(Box({5, 5, 5}, 10)(*factory_));
+  const std::unique_ptr<VyrHybIntersect> intersect(VyrCreateTopIntersect(factory_, NewData(), first, second));
+  intersect->Run();
+  VyrBody* const section = Keep(intersect->GetResult());
+  const Front op(VyrCreateTopTrim(factory_, NewData(), first, 1, second, 1, nullptr));
+  static_cast<VyrExtHybTrim*>(op->GetExtensible())->SetCuttingBody(section);
+  EXPECT_NEAR(MeasureVolume(Run(*op, {first, second, section})), 1875, 1e-6);
+}
+
 // Drawn, it lies on neither sheet, as sections of polyhedral ones do. Its left is where x is less than 4, and above 0.
 TEST_F(Trims, GoByTheSidesOfADrawnWire) {
   for (const bool isPolyhedral : {false, true}) {
@@ -731,15 +743,40 @@ TEST_F(Trims, GiveALumpBesideASheetToOneHalfOnly) {
   }
 }
 
-// A pin touches the first block along a line, and the second one fills the corner between them.
+// A pin touches the first block along a line, and the second one fills the corner between them, in older models, too.
 TEST_F(Trims, FillACornerBesideWhatOnlyTouches) {
   const Maker filling = Shells([](VyrGeoFactory& f) { return MakeBox(f, {1, 2, 0}, 3, 1, 3); });
-  VyrBody* body = Keep(Box({2, 3, 2}, 1)(*factory_));
-  for (const Maker& make : {Cylinder(AxisAt({0, 3, 1}, kY, kZ), 1, 3), filling}) {
-    body = Trim(body, Keep(make(*factory_)), 1, 1);
-    ASSERT_TRUE(body);
+  for (const short level : {short{7990}, VyrNewestKroLevel}) {
+    SCOPED_TRACE(level);
+    level_->SetLevel(level);
+    VyrBody* body = Keep(Box({2, 3, 2}, 1)(*factory_));
+    for (const Maker& make : {Cylinder(AxisAt({0, 3, 1}, kY, kZ), 1, 3), filling}) {
+      body = Trim(body, Keep(make(*factory_)), 1, 1);
+      ASSERT_TRUE(body);
+    }
+    EXPECT_NEAR(MeasureVolume(body), 10 + 2 * kPi, 1e-6);
   }
-  EXPECT_NEAR(MeasureVolume(body), 10 + 2 * kPi, 1e-6);
+}
+
+// Two walls of the first box lie inside the second one.
+TEST_F(Trims, TellTheFacesThatGoInOlderModelsToo) {
+  VyrBody *const box = Keep(Box({0, 0, 0}, 10)(*factory_)), *const corner = Keep(Box({8, 8, -2}, 14)(*factory_));
+  for (const short level : {short{7990}, VyrNewestKroLevel}) {
+    SCOPED_TRACE(level);
+    level_->SetLevel(level);
+    const VyrBody* const result = Trim(box, corner, -1, 1);
+    int gone = 0;
+    for (VyrFace* const face : CellsOf<VyrFace>(box)) {
+      VyrListPtrVyrGeometry images;
+      journal_->FindLasts(face, images);
+      for (const VyrGeometry* const image : images) EXPECT_TRUE(static_cast<const VyrCell*>(image)->IsIn(result));
+      if (images.Size() || face->IsIn(result)) continue;
+      VyrListPtrVyrKroJournal reports;
+      EXPECT_TRUE(journal_->SearchReportsAbout(face, reports));
+      ++gone;
+    }
+    EXPECT_EQ(gone, 2);
+  }
 }
 
 // A body that shares its faces with the other one, round ones, too, is told from the copy that is cut.
@@ -765,7 +802,7 @@ TEST_F(Trims, ObeyTheirOptions) {
   constexpr char kTooLate[] = "TopOpIntHybOpInvalidRunManagement_ERR_7551";
   for (const bool simplifies : {false, true}) {
     VyrBody *const first = Keep(Box({0, 0, 0}, 10)(*factory_)), *const second = Keep(Box({5, 0, 0}, 10)(*factory_));
-    const Front op(VyrCreateTopTrimShell(factory_, NewData(), first, second, NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+    const Front op(VyrCreateTopTrim(factory_, NewData(), first, 1, second, 1, nullptr));
     op->SetSimplifyMode(simplifies);
     const VyrBody* const result = Run(*op, {first, second});
     EXPECT_NEAR(MeasureVolume(result), 1500, 1e-6);

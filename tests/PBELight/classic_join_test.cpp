@@ -275,6 +275,33 @@ TEST_F(ClassicJoin, FacesThatLieOnThemselvesAreRefusedOrLeftOut) {
   EXPECT_EQ(Keep(join->GetSuppressBody())->GetNbCells(2), 1);
 }
 
+// Where their edges come together, one of them would turn over.
+TEST_F(ClassicJoin, SliversThatFoldAreRefusedOrLeftOut) {
+  const VyrListPtrVyrBody slivers =
+      KeepAll({MakeFlatFace({{0.002, -0.0014}, {0.0188, -0.0014}, {0.0188, 9.4544}, {0.002, 9.4544}}),
+               MakeFlatFace({{0.0144, 0.003}, {0.0432, 0.003}, {0.0353, 6.8706}}, 0.0009),
+               MakeFlatFace({{0.0432, 0.0007}, {0.0432, 9.4565}, {0.0353, 6.8682}}, -0.0033),
+               MakeFlatFace({{0.0422, 9.4536}, {0.0134, 9.4536}, {0.0343, 6.8653}}, 0.0032),
+               MakeFlatFace({{0.0372, 6.8642}, {0.0163, 9.4525}, {0.0163, -0.0034}}, -0.0019)});
+  configuration_->SetLevel(kOldLevel);
+  try {
+    MakeJoin(slivers, 0.01)->Run();
+    ADD_FAILURE() << "the slivers were joined";
+  } catch (const VyrTopOpInError& error) {
+    EXPECT_STREQ(error.GetMsgId(), "TopOpIntHybOpInvalidAutoIntersectFace_ERR_7555");
+    VyrListPtrVyrKroDiagnosis diagnoses;
+    error.GetDiagnosisList(diagnoses, 1);
+    VyrListPtrVyrBody faces, places;
+    diagnoses[1]->GetLocation(faces, places);
+    EXPECT_EQ(Keep(faces[1])->GetNbCells(2), 1);
+  }
+  const auto join = MakeJoin(slivers, 0.01, [](VyrHybAssemble& it) { it.SetSuppressMode(1); });
+  join->Run();
+  VyrBody *const joined = Keep(join->GetResult()), *const leftOut = Keep(join->GetSuppressBody());
+  EXPECT_EQ(FindFaults(joined), "");
+  EXPECT_EQ(joined->GetNbCells(2) + leftOut->GetNbCells(2), slivers.Size());
+}
+
 // The sliver joins the sheet at first and falls away at the tolerance: the sheet has its border back.
 TEST_F(ClassicJoin, EdgesBesideASliverAreFollowed) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));

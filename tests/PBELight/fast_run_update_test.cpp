@@ -109,17 +109,28 @@ protected:
     }
     return now;
   }
-  VyrBody* AsSolid(VyrBody* shell) {
+  VyrBody* AsSolid(VyrBody* shells) {
     VyrBody* const body = Keep(factory_->CreateBody());
-    VyrVolume* const volume = body->CreateVolume();
-    volume->AddDomain(ShellOf(shell), 1);
-    VyrLump* const lump = body->CreateLump();
-    lump->AddCell(volume);
-    body->AddDomain(lump);
+    VyrListPtrVyrDomain domains;
+    shells->GetAllDomains(domains, 2, 2);
+    for (VyrDomain* const shell : domains) {
+      VyrVolume* const volume = body->CreateVolume();
+      volume->AddDomain(shell, 1);
+      VyrLump* const lump = body->CreateLump();
+      lump->AddCell(volume);
+      body->AddDomain(lump);
+    }
     return body;
   }
+  VyrBody* Gather(const VyrListPtrVyrDomain& domains) {
+    VyrBody* const body = Keep(factory_->CreateBody());
+    for (VyrDomain* const domain : domains) body->AddDomain(domain, 3);
+    return body;
+  }
+  // Or in the one beside it.
   static bool IsInBox(const VyrMathPoint& p) {
-    return std::min({p.GetX(), p.GetY(), p.GetZ(), 10 - p.GetX(), 10 - p.GetY(), 10 - p.GetZ()}) > -1e-6;
+    const double x = p.GetX() > 15 ? p.GetX() - 20 : p.GetX();
+    return std::min({x, p.GetY(), p.GetZ(), 10 - x, 10 - p.GetY(), 10 - p.GetZ()}) > -1e-6;
   }
   static void Report(VyrBody* before, VyrBody* now, VyrKroJournalList& steps, VyrKroJournalList& journal) {
     VyrListPtrVyrCell cells;
@@ -226,6 +237,34 @@ TEST_F(FastRunUpdate, GivesWhatTheOperatorWouldGive) {
       EXPECT_NEAR(MeasureVolume(result), MeasureVolume(expected), 1e-6);
       ExpectFates(newInput, result, *journal);
     }
+  }
+}
+
+// The old run has cut each face of the first part. Only the second one has changed since.
+TEST_F(FastRunUpdate, TakesOverAWholePart) {
+  VyrBody* const second = AsShell(Keep(MakeBox(*factory_, {20, 0, 0}, 10, 10, 10)));
+  VyrBody* const both = Gather({ShellOf(box_), ShellOf(second)});
+  VyrBody* const pocketed = Remove(second, {MakeBlock({24, 4, 7}, 2, 2, 5)});
+  const std::vector<Tool> corners{MakeBlock({-1, -1, -1}, 4, 4, 4), MakeBlock({7, 7, 7}, 4, 4, 4)};
+  for (const bool isSolid : {false, true}) {
+    SCOPED_TRACE(isSolid);
+    const auto oldJournal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    VyrBody* const cut = Remove(both, corners, oldJournal.get());
+    VyrBody *const oldInput = isSolid ? AsSolid(both) : both, *const oldResult = isSolid ? AsSolid(cut) : cut;
+    VyrBody* const newInput = Gather({oldInput->GetDomain(1), (isSolid ? AsSolid(pocketed) : pocketed)->GetDomain(1)});
+    PlainContext context;
+    VyrTopOperator op(factory_, &data_);
+    context.SetOperator(&op);
+    context.SetRuns({oldInput}, {newInput}, {oldResult}, {oldJournal.get()});
+    context.SetScenarioMaxFastRunnable(2);
+    ASSERT_EQ(context.CheckContextForFastRun(), VyrFastRunPossible);
+    VyrBody* result = Keep(factory_->CreateBody());
+    VyrKroJournalList* journal = nullptr;
+    context.ConstructPartialResult(result, journal);
+    EXPECT_EQ(FindFaults(result), "");
+    ASSERT_EQ(result->GetNbDomains(), 2);
+    EXPECT_EQ(result->GetDomain(1), oldResult->GetDomain(1));
+    EXPECT_NEAR(MeasureVolume(result), 2000 - 2 * 27 - 12, 1e-6);
   }
 }
 

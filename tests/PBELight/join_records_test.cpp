@@ -9,6 +9,8 @@
 #include "TestBodies.h"
 #include "VyrBody.h"
 #include "VyrExtHybAssemble.h"
+#include "VyrHybMergeFilterKinds.h"
+#include "VyrHybNewAssembleShell.h"
 #include "VyrKroOutput.h"
 #include "VyrKroReplayContext.h"
 #include "VyrKroStream.h"
@@ -29,6 +31,24 @@ protected:
     return text.str();
   }
 };
+
+TEST_F(JoinRecords, HoldASearchForEdgesThatRunTogether) {
+  const auto join = MakeJoin(KeepAll(MakeGridOfSheets(*factory_, 2, 10, 0.005)), 0.05, [](VyrHybAssemble& it) {
+    auto& extension = static_cast<VyrExtHybAssemble&>(*it.GetExtensible());
+    extension.SetCoincidenceDetection(1);
+    extension.SetCoincidenceDetectionMergeFilter(new VyrHybCoincidenceMergeFilter(0.05, 0.02, 0.001, 1));
+  });
+  const std::string options = Dump(*join);
+  const auto replayed = ReloadFromRecord<VyrHybAssemble>(factory_, [&] { join->Run(); });
+  ASSERT_TRUE(replayed);
+  EXPECT_EQ(Dump(*replayed), options);
+  replayed->Run();
+  const auto count = [](VyrHybAssemble& it) {
+    return static_cast<VyrHybNewAssembleShell*>(it.GetExtensible())->GetCoincidentEdges().size();
+  };
+  EXPECT_EQ(count(*join), 4u);
+  EXPECT_EQ(count(*replayed), 4u);
+}
 
 TEST_F(JoinRecords, ReplayToAnEqualResult) {
   const VyrListPtrVyrBody box = TakeApart(Keep(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30)));

@@ -6,6 +6,7 @@
 #include "FilletFaces.h"
 #include "GeometricUtilities.h"
 #include "LocalAngles.h"
+#include "MovedBody.h"
 #include "MovedParameters.h"
 #include "PatchBody.h"
 #include "SurfaceSamples.h"
@@ -55,9 +56,12 @@ TEST_F(MovedGeometry, BoxesAlongADirection) {
 
   VyrPlane* const plane = Keep(factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0})));
   VyrSurParam from(0, 0), to(10, 0), near(5, 0.05);
-  EXPECT_TRUE(IsParamIncludedInPLine(factory_, level_, plane, 0.1, near, from, to));
-  EXPECT_FALSE(IsParamIncludedInPLine(factory_, level_, plane, 0.01, near, from, to));
-  EXPECT_FALSE(IsParamIncludedInPLine(factory_, level_, plane, 0.1, near, from, from));
+  for (const short level : {short{8050}, VyrNewestKroLevel}) {
+    level_->SetLevel(level);
+    EXPECT_TRUE(IsParamIncludedInPLine(factory_, level_, plane, 0.1, near, from, to));
+    EXPECT_FALSE(IsParamIncludedInPLine(factory_, level_, plane, 0.01, near, from, to));
+    EXPECT_FALSE(IsParamIncludedInPLine(factory_, level_, plane, 0.1, near, from, from));
+  }
   VyrSurLimits included(from, from), limits;
   EXPECT_TRUE(GetExtrapolSurfaceHeuristicLimits(plane, included, from, VyrMathBox({-3, -1, 0}, {4, 2, 1}), limits));
   EXPECT_NEAR(limits.GetLow().DistanceTo({-3, -1}), 0, 1e-9);
@@ -105,6 +109,32 @@ TEST_F(MovedGeometry, ParametersFollowTheMove) {
     int shape = -1;
     ClassifyEdgeCurveShape(of->GetCurve(), &shape);
     EXPECT_EQ(shape, expected);
+  }
+}
+
+TEST_F(MovedGeometry, ParametersOfRoundFacesFollowTheMove) {
+  const VyrMathTransformation move(0.7, VyrMathLine(VyrMathPoint(3, 1, 2), VyrMathVector(1, 2, 3)));
+  const VyrMathAxis axis;
+  for (VyrBody* const body : {MakeCylinder(*factory_, axis, 20, 50), MakeCone(*factory_, axis, 20, 50),
+                              MakeSphere(*factory_, axis, 20), MakeTorus(*factory_, axis, 40, 10)}) {
+    const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(Keep(body));
+    const VyrListPtrVyrFace moved = VyrCellsOf<VyrFace>(Keep(MakeMoved(body, move)));
+    for (int i = 1; i <= faces.Size(); ++i) {
+      for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(faces[i])) {
+        VyrSurface *const from = faces[i]->GetSurface(), *const to = moved[i]->GetSurface();
+        VyrMathTransformation2D map;
+        ASSERT_EQ(BuildUVTransformationFromEdge(level_, factory_, body, from, to, faces[i], edge, move, map, nullptr,
+                                                nullptr, nullptr),
+                  0u);
+        VyrCrvParam start, end, at;
+        edge->GetEndParams(start, end);
+        at.SetParam(0.3, start, end);
+        const VyrPCurve* const border = edge->GetPCurve(faces[i]);
+        const VyrSurParam uv = border->EvalSurParam(edge->GetCurve()->ConvertParam(at, border));
+        const VyrMathPoint2D there = map * VyrMathPoint2D(uv.GetU(), uv.GetV());
+        EXPECT_NEAR((move * from->EvalPoint(uv)).DistanceTo(to->EvalPoint({there.GetX(), there.GetY()})), 0, 1e-5);
+      }
+    }
   }
 }
 

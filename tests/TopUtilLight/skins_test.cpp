@@ -5,12 +5,14 @@
 #include "FaceSupports.h"
 #include "JoinedSheets.h"
 #include "JournalUtilities.h"
+#include "PatchBody.h"
 #include "SkinChecks.h"
 #include "SkinErrors.h"
 #include "TestBodies.h"
 #include "VyrErrors.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrTopTools.h"
 
@@ -116,6 +118,34 @@ TEST_F(Skins, FacesFoldWhenOffsetTooFar) {
   EXPECT_TRUE(IsFaceOffsetable(faces[2], level_, 100));
   EXPECT_TRUE(IsFaceOffsetable(faces[2], level_, -4.9));
   EXPECT_FALSE(IsFaceOffsetable(faces[2], level_, -5.1));
+}
+
+// The surface turns back on itself in the middle. The frame around it is sound.
+TEST_F(Skins, AreTwistedOnlyInsideTheirFaces) {
+  constexpr int kPoles = 11;
+  constexpr double kEnd = kPoles - 3, kRim = 1.5, kInner = kEnd - kRim;
+  std::vector<VyrMathPoint> poles;
+  for (int i = 0; i < kPoles * kPoles; ++i) poles.emplace_back(i % kPoles, i / kPoles, 0);
+  poles[5 * kPoles + 4] = {6.5, 5, 0};
+  poles[5 * kPoles + 6] = {3.5, 5, 0.3};
+  VyrRawColldouble knots;
+  VyrRawCollint multiplicities;
+  for (int i = 0; i <= kEnd; ++i) {
+    knots.Append(i);
+    multiplicities.Append(i == 0 || i == kEnd ? 4 : 1);
+  }
+  VyrSurface* const surface = factory_->CreateNurbsSurface(3, knots, multiplicities, 3, knots, multiplicities, poles);
+  for (const bool isFrame : {false, true}) {
+    PatchBody patch(*factory_);
+    std::vector<PatchBody::Loop> loops{patch.MakePolygon(surface, {{0, 0}, {kEnd, 0}, {kEnd, kEnd}, {0, kEnd}})};
+    if (isFrame) {
+      loops.push_back(patch.MakePolygon(surface, {{kRim, kRim}, {kRim, kInner}, {kInner, kInner}, {kInner, kRim}}));
+    }
+    patch.AddFace(surface, loops);
+    VyrFace* const face = VyrCellsOf<VyrFace>(Keep(patch.MakeShell()))[1];
+    EXPECT_TRUE(IsTwistedFace(face, true, level_, false));
+    EXPECT_EQ(IsTwistedFace(face, true, level_, true), !isFrame);
+  }
 }
 
 TEST_F(Skins, ErrorsShowTheFaultyCells) {

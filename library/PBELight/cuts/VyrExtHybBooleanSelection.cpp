@@ -147,18 +147,18 @@ VyrRawCollint VyrExtHybBoolean::PackSearch::FindPacksIncludingCell(VyrCell* cell
   // A cell that would choose all packs chooses one.
   const bool mayBeSeveral = VyrIsAtLevel(configuration, isStored ? VyrKroVersionLevel_Split_KeepMultiplePacks2
                                                                  : VyrKroVersionLevel_Split_KeepMultiplePacks);
+  if (!isStored && packs.Size() > 1 && mayBeSeveral && cut.duplicatedCuttingBody_ &&
+      image->IsIn(cut.duplicatedCuttingBody_)) {
+    if (cut.IsDumpActive()) VyrKroOutput::GetOut() << "Keep Cell in cutting body\n";
+    cut.ThrowInvalidKeepRemoveInput(cell);
+  }
   const bool isAll =
       packs.Size() == cut.nbPacks_ && VyrIsAtLevel(configuration, VyrKroVersionLevel_Split_KeepMultiplePacks4);
-  const int found = packs.Size();
   if (packs.Size() && (!mayBeSeveral || isAll)) {
     const int kept = packs[isStored ? 1 : packs.Size()];
     if (cut.GetWarningMode() == VyrKroWarningOn && packs.Size() > 1) cut.ComputeWarningIncompleteSelection(packs, kept);
     packs.RemoveAll();
     packs.Append(kept);
-  }
-  if (!isStored && found > 1 && mayBeSeveral && cut.duplicatedCuttingBody_ && image->IsIn(cut.duplicatedCuttingBody_)) {
-    if (cut.IsDumpActive()) VyrKroOutput::GetOut() << "Keep Cell in cutting body\n";
-    cut.ThrowInvalidKeepRemoveInput(cell);
   }
   if (cut.IsDumpActive()) {
     VyrKroOutput& out = VyrKroOutput::GetOut();

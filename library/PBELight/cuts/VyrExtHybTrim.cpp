@@ -162,11 +162,7 @@ void VyrExtHybTrim::BuildResult(const Choices& choices) {
 
 VyrCellHashTable VyrExtHybTrim::CollectCellsToSimplify() {
   VyrListPtrVyrCell cells;
-  if (GetTargetBody()->GetDimension() == 1) {
-    if (duplicatedCuttingBody_) duplicatedCuttingBody_->GetAllCells(cells, 0);
-  } else if (cuttingBody_) {
-    cuttingBody_->GetAllCells(cells, 1);
-  }
+  if (duplicatedCuttingBody_) duplicatedCuttingBody_->GetAllCells(cells, GetTargetBody()->GetDimension() - 1);
   const VyrTopJournalTools tools(GetReport(), GetTargetBody());
   VyrCellHashTable found;
   for (VyrCell* const cell : cells) {

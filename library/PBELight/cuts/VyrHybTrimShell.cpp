@@ -263,13 +263,11 @@ void VyrHybTrimShell::Cut() {
 }
 
 VyrHybTrimShell::Choices VyrHybTrimShell::Select() {
-  const bool placesFirst =
-      VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_TrimShell_SeparatePositionAndSelection);
   Choices choices;
   if (IsKeepRemoveActive()) {
     SeparateByCells(choices);
   } else {
-    choices = placesFirst ? PlaceAndSelect() : SeparateBySides();
+    choices = PlaceAndSelect();
   }
   // The section of open shells may end inside them unless it was carried on.
   const bool mustPart = !IsKeepRemoveActive() && (GetExtrapolHybMode() == TANGENT_DIRECTION ||
@@ -309,22 +307,11 @@ void VyrHybTrimShell::SeparateByCells(Choices& choices) {
 }
 
 // What both have in common comes from the first one.
-VyrHybTrimShell::Choices VyrHybTrimShell::SeparateBySides() {
-  VyrBody* const reference = GetWirePositionningMode() ? duplicatedCuttingBody_ : nullptr;
-  Choices choices;
-  for (const short operand : {1, 2}) {
-    Choice& choice = choices[operand - 1];
-    const short side = operand == 1 ? GetSideToKeep1() : GetSideToKeep2();
-    for (VyrShell* const shell : GetCopies(operand)) {
-      SeparateDomains(shell, side, operand == 1, reference, choice.cells, choice.senses);
-    }
-  }
-  return choices;
-}
-
 VyrHybTrimShell::Choices VyrHybTrimShell::PlaceAndSelect() {
   VyrBody* const reference = GetWirePositionningMode() ? duplicatedCuttingBody_ : nullptr;
-  const bool reports = !ownsCuttingBody_;
+  // The journals of others are corrected in the end.
+  const bool reports = !ownsCuttingBody_ ||
+                       !VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_TrimShell_NullJournalForIntersect);
   const std::array<VyrListPtrVyrShell, 2> shells{GetCopies(1), GetCopies(2)};
   int faces = 0;
   for (const VyrListPtrVyrShell& ofOperand : shells) {

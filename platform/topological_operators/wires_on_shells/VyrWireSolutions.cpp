@@ -193,6 +193,12 @@ void VyrWireSolutions::Settle(VyrVertex* vertex) {
 void VyrWireSolutions::FillBody(VyrBody* into, const VyrListPtrVyrVertex& points, bool onlyNearest, bool dropsPoints) {
   for (VyrVertex* const point : points) points_.AppendIfAbsent(point);
   for (VyrVertex* const point : points_) Settle(point);
+  // Of several in one place one is left.
+  VyrListPtrVyrVertex left;
+  for (VyrVertex* const point : points_) {
+    if (!point->IsDeleted()) left.Append(point);
+  }
+  points_ = left;
   std::stable_sort(solutions_.begin(), solutions_.end(), [](const Solution& a, const Solution& b) {
     return std::pair(a.step, a.at) < std::pair(b.step, b.at);
   });
