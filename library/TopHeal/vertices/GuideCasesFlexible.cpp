@@ -233,7 +233,7 @@ void GuideCases::ComputeGuidesWithoutRemovedEdge() {
   edges_.Remove(removed);
   faces_.Remove(merged);
   try {
-    ComputeGuidesForSharpCaseFlex_3();
+    vertex_.HasEdgeWithExternalSpec() ? ComputeGuidesForExternalCurves() : ComputeGuidesForSharpCaseFlex_3();
   } catch (...) {
     edges_ = edges;
     faces_ = faces;

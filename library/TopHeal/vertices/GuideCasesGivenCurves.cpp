@@ -82,6 +82,7 @@ VyrSurParam CarryOver(VyrTopHealEdge* edge, const VyrCrvParam& param, VyrTopOpFa
 
 void GuideCases::ComputeGuidesForExternalCurves() {
   if (vertex_.AllEdgesHaveInputPoec()) return;
+  if (run_.crt == 0 && vertex_.HasRemovedEdge()) return ComputeGuidesWithoutRemovedEdge();
   const bool asksHere = vertex_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R27SP3_SamePar);
   const EdgeKinds kinds = CountKinds(vertex_.GetHealEdges(), [&](VyrTopHealEdge* edge) {
     return asksHere ? !vertex_.IsEdgeLocallySmooth(edge) : !edge->IsSmooth();
