@@ -462,6 +462,32 @@ TEST_F(FlexibleBRepTest, RaisesALidThatIsCutLikeItsWalls) {
   }
 }
 
+// The cuts of a lid end at its corners, or at one place of its rim.
+TEST_F(FlexibleBRepTest, RaisesALidThatIsCutFromItsCorners) {
+  using Faces = std::vector<std::vector<int>>;
+  const Faces cutAcross{{0, 3, 2, 1}, {0, 1, 5, 4}, {1, 2, 6, 5}, {2, 3, 7, 6}, {3, 0, 4, 7}, {4, 5, 6}, {4, 6, 7}};
+  const Faces cutInAFan{{0, 3, 2, 1}, {0, 1, 5, 4}, {1, 2, 6, 8, 5}, {2, 3, 7, 6},
+                        {3, 0, 4, 7}, {4, 5, 8},    {4, 8, 7},       {8, 6, 7}};
+  const VyrMathPoint corners[] = {{0, 0, 0},  {10, 0, 0},  {10, 20, 0}, {0, 20, 0}, {0, 0, 8},
+                                  {10, 0, 8}, {10, 20, 8}, {0, 20, 8},  {10, 10, 8}};
+  for (const Faces& faces : {cutAcross, cutInAFan}) {
+    PatchBody parts(*factory_);
+    for (const std::vector<int>& face : faces) {
+      VyrPlane* const plane = factory_->CreatePlane(corners[face[0]], corners[face[1]], corners[face[2]]);
+      std::vector<VyrSurParam> places(face.size());
+      for (std::size_t i = 0; i < face.size(); ++i) plane->GetParam(corners[face[i]], places[i]);
+      parts.AddFace(plane, {parts.MakePolygon(plane, places)});
+    }
+    VyrBody* const box = Keep(parts.MakeSolid());
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(box);
+    VyrSurface* const lid = MakePlane({0, 0, 9}, {1, 0, 0}, {0, 1, 0});
+    for (int i = 6; i <= CellsOf<VyrFace>(box).Size(); ++i) flexible->SetNewSurface(CellsOf<VyrFace>(box)[i], lid);
+    VyrBody* const raised = Run(*flexible);
+    ASSERT_TRUE(raised);
+    EXPECT_NEAR(MeasureVolume(raised), 1800, 1e-3);
+  }
+}
+
 // A round solid takes the surfaces of its moved copy, and nobody says which way they look. The copy gives the curves of
 // its rims, too; what is said about the rulings between the halves of the side must not lead to the other half of a
 // rim.
