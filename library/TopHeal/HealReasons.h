@@ -7,6 +7,8 @@ inline constexpr const char* kSmoothNeighbour =
 inline constexpr const char* kWideGap =
     "surfaces that meet in a vertex of a changed face lie too far apart there: heal the body first; where it keeps a "
     "step in a smooth sheet, take the face out and join a new one in its place";
+inline constexpr const char* kCurveOffFace =
+    "a given curve does not lie on the surfaces that the faces of its edge get";
 inline constexpr const char* kPlaceOffFace =
     "the new place of a vertex lies beside one of its faces: give it a target on all of them; where joined faces keep "
     "a step there, take the changed ones out and join new ones in their place";

@@ -46,6 +46,9 @@ private:
     bool isOpposite;  // the second one runs against the first
     int initAtStart, initAtEnd;
   };
+  struct Init : VyrTraceNode {
+    bool isOnCurve = false;  // without a tangent where branches cross
+  };
   // An init that a curve passes, by the place in its nodes.
   struct Exit {
     int init;
@@ -69,8 +72,8 @@ private:
   int sign_ = 0;
   bool betweenInits_ = true, isCut_ = true, checksOverlap_ = true, isTangent_ = false;
   std::vector<Guide> guides_;
-  // Where the inits stand on the intersection; an init that it does not reach has a null tangent.
-  std::vector<VyrTraceNode> inits_;
+  // Where the inits stand on the intersection.
+  std::vector<Init> inits_;
   VyrRawCollint exitNumbers_;
 };
 

@@ -440,6 +440,118 @@ TEST_F(FlexibleBRepTest, OffsetsAPartOfACone) {
   }
 }
 
+// The rounds of a block touch its lid and its walls, and meet in mitres, which begin where they touch each other, too.
+TEST_F(FlexibleBRepTest, RaisesALidWithMitredRounds) {
+  constexpr double kRadius = 2, kWidth = 10;
+  const auto makeBar = [&](double height, const VyrMathVector& across, const VyrMathDirection& along) {
+    const VyrMathVector upwards(0, 0, 1);
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, across, upwards));
+    const auto line = [&](double u0, double v0, double u1, double v1) {
+      return PatchBody::Side{factory_->CreatePLine(plane, {u0, v0, plane}, {u1, v1, plane})};
+    };
+    const auto round = [&](double u, double start) {
+      return PatchBody::Side{
+          factory_->CreatePCircle(plane, {u, height - kRadius, plane}, kRadius, start, start + VyrPIBY2)};
+    };
+    PatchBody profile(*factory_);
+    profile.AddFace(plane, {{line(0, 0, kWidth, 0), line(kWidth, 0, kWidth, height - kRadius),
+                             round(kWidth - kRadius, 0), line(kWidth - kRadius, height, kRadius, height),
+                             round(kRadius, VyrPIBY2), line(0, height - kRadius, 0, 0)}});
+    VyrPrismBasic push(factory_, &data_, Keep(profile.MakeShell()), along, -kWidth, 2 * kWidth);
+    push.SetSurfacicResult(0);
+    push.Run();
+    return Keep(MakeFreeShells(Keep(push.GetResult())));
+  };
+  const auto makeBlock = [&](double height) {
+    const std::unique_ptr<VyrHybTrim> common(
+        VyrCreateTopTrimShell(factory_, &data_, makeBar(height, {1, 0, 0}, {0, 1, 0}),
+                              makeBar(height, {0, 1, 0}, {1, 0, 0}), POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    common->Run();
+    return Keep(common->GetResult());
+  };
+  VyrBody *const block = makeBlock(8), *const wanted = makeBlock(9);
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(block);
+  for (VyrFace* const face : CellsOf<VyrFace>(block)) {
+    VyrMathBox box;
+    face->GetBoundingBox(box);
+    if (box.GetCenter().GetZ() < 6) continue;
+    VyrSurface* const surface = CellAt<VyrFace>(wanted, box.GetCenter() + VyrMathVector(0, 0, 1))->GetSurface();
+    const VyrSurLimits limits = surface->GetLimits();
+    flexible->SetNewSurface(face, surface, &limits);
+  }
+  for (VyrEdge* const edge : CellsOf<VyrEdge>(block)) {
+    const double start = edge->GetStartVertex()->GetMathPoint().GetZ();
+    const double end = edge->GetEndVertex()->GetMathPoint().GetZ();
+    if (std::min(start, end) > 5 && std::abs(end - start) < 1) flexible->SetCanonicalTangentEdge(edge);
+  }
+  VyrBody* const raised = Run(*flexible);
+  ASSERT_TRUE(raised);
+  EXPECT_NEAR(MeasureVolume(raised), 100 * 7 + 72 + 24 * VyrPI + 64 / 3.0, 1e-2);
+  EXPECT_NEAR(MeasureArea(raised), MeasureArea(wanted), 1e-2);
+}
+
+// Lid and walls are cut where they meet. The parts of the lid become one, whatever was given for the edges between
+// them.
+TEST_F(FlexibleBRepTest, RaisesALidThatIsCutLikeItsWalls) {
+  PatchBody parts(*factory_);
+  const VyrMathVector along(0, 1, 0);
+  const VyrMathPoint section[] = {{0, 0, 0}, {10, 0, 0}, {10, 0, 30}, {0, 0, 30}};
+  for (int i = 0; i < 4; ++i) {
+    const VyrMathPoint &from = section[i], &to = section[(i + 1) % 4];
+    VyrPlane* const plane = factory_->CreatePlane(from, from + along, to);
+    const double wide = from.DistanceTo(to);
+    for (const double y : {0, 10}) {
+      parts.AddFace(plane, {parts.MakePolygon(plane, {{y, 0}, {y + 10, 0}, {y + 10, wide}, {y, wide}})});
+    }
+  }
+  VyrPlane* const front = factory_->CreatePlane(section[0], section[1], section[3]);
+  VyrPlane* const back =
+      factory_->CreatePlane(section[0] + along * 20, section[3] + along * 20, section[1] + along * 20);
+  parts.AddFace(front, {parts.MakePolygon(front, {{0, 0}, {10, 0}, {10, 30}, {0, 30}})});
+  parts.AddFace(back, {parts.MakePolygon(back, {{0, 0}, {30, 0}, {30, 10}, {0, 10}})});
+  VyrBody* const box = Keep(parts.MakeSolid());
+  for (const bool givesCurve : {false, true}) {
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(box);
+    VyrSurface* const plane = MakePlane({0, 0, 32}, {1, 0, 0}, {0, 1, 0});
+    for (VyrFace* const face : CellsOf<VyrFace>(box)) {
+      VyrMathBox extent;
+      face->GetBoundingBox(extent);
+      if (extent.GetCenter().GetZ() > 29) flexible->SetNewSurface(face, plane);
+    }
+    VyrEdge* const between = CellAt<VyrEdge>(box, {5, 10, 30});
+    if (givesCurve) flexible->SetLaydownEdge(between, between->GetCurve(), between->GetLimits());
+    VyrBody* const raised = Run(*flexible);
+    ASSERT_TRUE(raised);
+    EXPECT_NEAR(MeasureVolume(raised), 6400, 1e-3);
+  }
+}
+
+// The cuts of a lid end at its corners, or at one place of its rim.
+TEST_F(FlexibleBRepTest, RaisesALidThatIsCutFromItsCorners) {
+  using Faces = std::vector<std::vector<int>>;
+  const Faces cutAcross{{0, 3, 2, 1}, {0, 1, 5, 4}, {1, 2, 6, 5}, {2, 3, 7, 6}, {3, 0, 4, 7}, {4, 5, 6}, {4, 6, 7}};
+  const Faces cutInAFan{{0, 3, 2, 1}, {0, 1, 5, 4}, {1, 2, 6, 8, 5}, {2, 3, 7, 6},
+                        {3, 0, 4, 7}, {4, 5, 8},    {4, 8, 7},       {8, 6, 7}};
+  const VyrMathPoint corners[] = {{0, 0, 0},  {10, 0, 0},  {10, 20, 0}, {0, 20, 0}, {0, 0, 8},
+                                  {10, 0, 8}, {10, 20, 8}, {0, 20, 8},  {10, 10, 8}};
+  for (const Faces& faces : {cutAcross, cutInAFan}) {
+    PatchBody parts(*factory_);
+    for (const std::vector<int>& face : faces) {
+      VyrPlane* const plane = factory_->CreatePlane(corners[face[0]], corners[face[1]], corners[face[2]]);
+      std::vector<VyrSurParam> places(face.size());
+      for (std::size_t i = 0; i < face.size(); ++i) plane->GetParam(corners[face[i]], places[i]);
+      parts.AddFace(plane, {parts.MakePolygon(plane, places)});
+    }
+    VyrBody* const box = Keep(parts.MakeSolid());
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(box);
+    VyrSurface* const lid = MakePlane({0, 0, 9}, {1, 0, 0}, {0, 1, 0});
+    for (int i = 6; i <= CellsOf<VyrFace>(box).Size(); ++i) flexible->SetNewSurface(CellsOf<VyrFace>(box)[i], lid);
+    VyrBody* const raised = Run(*flexible);
+    ASSERT_TRUE(raised);
+    EXPECT_NEAR(MeasureVolume(raised), 1800, 1e-3);
+  }
+}
+
 // A round solid takes the surfaces of its moved copy, and nobody says which way they look. The copy gives the curves of
 // its rims, too; what is said about the rulings between the halves of the side must not lead to the other half of a
 // rim.
@@ -603,6 +715,10 @@ TEST_F(FlexibleBRepTest, RefusesInputsThatDoNotFit) {
         flexible.SetTargetPoint(corner, {0, 0, 32});
       },
       [&](auto& flexible) { flexible.SetNewSurface(lid, plane), flexible.SetCheckResultMode(4); },
+      [&](auto& flexible) {
+        flexible.SetNewSurface(lid, plane);
+        flexible.SetResCurve(CellsOf<VyrEdge>(lid)[1], CellsOf<VyrEdge>(lid)[1]->GetCurve(), nullptr, nullptr);
+      },
       [&](auto& flexible) { flexible.SetNewSurface(lid, plane), flexible.SetNewSurface(lid, plane); },
       [&](auto& flexible) { flexible.SetNewSurface(lid, plane), flexible.SetAccessCheckedResult(); },
       [&](auto& flexible) { flexible.SetNewSurface(lid, plane), flexible.GetImplementation()->SetReplaceFrontier(); },

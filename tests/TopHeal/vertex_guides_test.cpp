@@ -14,7 +14,10 @@
 #include "VyrEdge.h"
 #include "VyrHybTrim.h"
 #include "VyrMath3x3Matrix.h"
+#include "VyrMathPlane.h"
 #include "VyrMathTransformation.h"
+#include "VyrPCircle.h"
+#include "VyrPLine.h"
 #include "VyrPlane.h"
 #include "VyrPoint.h"
 #include "VyrRevolBasic.h"
@@ -298,6 +301,89 @@ TEST_F(VertexGuides, EdgesStayAtTheEndOfOneThatCannotBeHealed) {
     VyrBody* const healed = Heal(joined, 0.012);
     ASSERT_TRUE(healed);
     EXPECT_LT(GetWidest(healed), 1.5 * GetWidest(joined));
+  }
+}
+
+// Some sides of a pyramid of six, one of them lifted by 0.01. Three of them have one point in common; the edges of four
+// end beside each other.
+TEST_F(VertexGuides, AnOpenPyramidIsClosedWhereItsSidesMeet) {
+  for (const int nbSides : {3, 4}) {
+    SCOPED_TRACE(nbSides);
+    std::vector<Polygon> sides;
+    for (int i = 0; i < nbSides; ++i) {
+      const double start = i * VyrPI / 3, end = start + VyrPI / 3;
+      const VyrMathVector lift(0, 0, i == nbSides - 1 ? 0.01 : 0);
+      sides.push_back({VyrMathPoint(10 * std::cos(start), 10 * std::sin(start), 0) + lift,
+                       VyrMathPoint(10 * std::cos(end), 10 * std::sin(end), 0) + lift, VyrMathPoint(0, 0, 8) + lift});
+    }
+    VyrBody* const joined = JoinPolygons(sides);
+    const std::unique_ptr<VyrTopHealOperator> healing(
+        VyrCreateTopHealOperator(factory_, &data_, joined, ShellOf(joined)));
+    healing->SetGlobalHealing(1);
+    healing->SetFrsLevel(1);
+    healing->Run();
+    VyrBody* const healed = Keep(healing->GetResult());
+    ASSERT_TRUE(healed);
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(healed)) EXPECT_LT(edge->GetCurve()->GetGap(), 1e-6);
+    EXPECT_LT(GetWidest(healed), nbSides == 3 ? 1e-6 : 0.02);
+  }
+}
+
+// It stands on one half of a floor and turns away from its edge, beginning at the corner where the halves meet, which
+// has no gap.
+TEST_F(VertexGuides, AWallThatTurnsAwayFromACornerIsHealed) {
+  const Polygon halves[] = {{{0, -10, 0}, {10, -10, 0}, {10, 0, 0}, {0, 0, 0}},
+                            {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}};
+  VyrBody* const healed =
+      Heal(JoinPolygons({halves[0], halves[1], {{0, 0, 0}, {0.01, -10, 0}, {0.01, -10, 10}, {0, 0, 10}}}));
+  ASSERT_TRUE(healed);
+  EXPECT_LT(CellAt<VyrVertex>(healed, VyrMathO)->GetMathPoint().DistanceTo(VyrMathO), 1e-6);
+  EXPECT_LT(CellAt<VyrVertex>(healed, {0.01, -10, 0})->GetMathPoint().DistanceTo({0.01, -10, 0}), 1e-5);
+}
+
+// Between the halves of a floor a slit runs up to a wall that stands 0.008 aside. Its borders have to stay, and so does
+// the corner where it ends.
+TEST_F(VertexGuides, ASlitBesideAGapStaysAsItIs) {
+  constexpr double kRadius = 625;  // 0.02 deep in the middle
+  PatchBody half(*factory_);
+  VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  const auto line = [&](double u0, double v0, double u1, double v1) {
+    return PatchBody::Side{factory_->CreatePLine(floor, {u0, v0, floor}, {u1, v1, floor})};
+  };
+  const double turn = std::asin(5 / kRadius);
+  const VyrSurParam centre(5, std::sqrt(kRadius * kRadius - 25), floor);
+  half.AddFace(floor, {{line(0, -10, 10, -10),
+                        line(10, -10, 10, 0),
+                        {factory_->CreatePCircle(floor, centre, kRadius, -VyrPIBY2 + turn, -VyrPIBY2 - turn)},
+                        line(0, 0, 0, -10)}});
+  PatchBody rest(*factory_);
+  rest.AddFace(floor, {rest.MakePolygon(floor, {{0, 0}, {10, 0}, {10, 10}, {0, 10}})});
+  const VyrListPtrVyrBody floors = KeepAll({half.MakeShell(), rest.MakeShell()});
+  VyrPlane* const upright = factory_->CreatePlane({0.008, 0, 0}, {0.008, 1, 0}, {0.008, 0, 1});
+  for (const bool isWallCut : {false, true}) {
+    SCOPED_TRACE(isWallCut);
+    PatchBody wall(*factory_);
+    if (isWallCut) {
+      for (const double y : {-10, 0}) {
+        wall.AddFace(upright, {wall.MakePolygon(upright, {{y, 0}, {y + 10, 0}, {y + 10, 10}, {y, 10}})});
+      }
+    } else {
+      wall.AddFace(upright, {wall.MakePolygon(upright, {{-10, 0}, {0, 0}, {10, 0}, {10, 10}, {-10, 10}})});
+    }
+    VyrListPtrVyrBody sheets = floors;
+    sheets.Append(Keep(wall.MakeShell()));
+    VyrBody* const joined = Keep(Join(sheets, 0.01));
+    const int nbEdges = isWallCut ? 13 : 11;
+    ASSERT_EQ(CellsOf<VyrEdge>(joined).Size(), nbEdges);
+    const std::unique_ptr<VyrTopHealOperator> healing(
+        VyrCreateTopHealOperator(factory_, &data_, joined, ShellOf(joined)));
+    healing->SetGlobalHealing(1);
+    healing->SetFrsLevel(1);
+    healing->Run();
+    VyrBody* const healed = Keep(healing->GetResult());
+    ASSERT_TRUE(healed);
+    EXPECT_EQ(CellsOf<VyrEdge>(healed).Size(), nbEdges);
+    EXPECT_LT(GetWidest(healed), 0.009);
   }
 }
 

@@ -247,4 +247,20 @@ TEST_F(Inits, DirectionsAtATouchAreTried) {
   EXPECT_EQ(operation->ComputeMyUniqueTangentVector(ways), 2);
 }
 
+// Two equal cylinders cross in two ellipses, which meet where both surfaces are level.
+TEST_F(Inits, ACurveEndsWhereItsBranchesCross) {
+  const VyrMathPoint side(-2, -2, 0), top(0, 0, 2);
+  for (const double beyond : {0.0, 0.3}) {
+    VyrSurface* const a =
+        Keep(factory_->CreateCylinder(VyrMathAxis(VyrMathO, -kX, kZ, kY), 2, 0, VyrPIBY2 + beyond, -9, 9));
+    VyrSurface* const b =
+        Keep(factory_->CreateCylinder(VyrMathAxis(VyrMathO, -kY, kZ, -kX), 2, 0, VyrPIBY2 + beyond, -9, 9));
+    const auto operation = Start(a, b, {{side, side}, {top, top}});
+    ASSERT_EQ(operation->GetNumberOfCurves(), 1);
+    ASSERT_EQ(operation->GetExitNumero()->Size(), 2);
+    EXPECT_LT(ExitOf(*operation, 0).DistanceTo(side), 1e-4);
+    EXPECT_LT(ExitOf(*operation, 1).DistanceTo(top), 1e-4);
+  }
+}
+
 }  // namespace

@@ -195,9 +195,13 @@ VyrTopOpFace* VyrTopHealEdge::FindSharedFace(VyrTopHealEdge* edge) {
   const auto isOnSurface = [this](const VyrSurface* surface) {
     return surface == sides_[0].surface || surface == sides_[1].surface;
   };
-  const bool first = isOnSurface(edge->sides_[0].surface);
-  const bool second = !edge->IsFreeBorder() && isOnSurface(edge->sides_[1].surface);
-  if (first && second) ThrowBadTopology();
+  bool first = isOnSurface(edge->sides_[0].surface);
+  bool second = !edge->IsFreeBorder() && isOnSurface(edge->sides_[1].surface);
+  if (first && second) {
+    // Where both sheets are cut, the one that has changed is meant.
+    first = edge->sides_[0].face->IsFlexible(), second = edge->sides_[1].face->IsFlexible();
+    if (first == second) ThrowBadTopology();
+  }
   return first ? edge->sides_[0].face : second ? edge->sides_[1].face : nullptr;
 }
 

@@ -168,5 +168,5 @@ void VyrTopHealEdge::ChoosePCurvesOfResCurve() {
   }
   healed_.pcurves[0] = chosen[0];
   healed_.pcurves[1] = chosen[1];
-  VyrIsMissing({healed_.pcurves[0], healed_.pcurves[1]});
+  if (!chosen[0] || !chosen[1]) ThrowInvalidInput(kCurveOffFace);
 }

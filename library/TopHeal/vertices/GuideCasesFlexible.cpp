@@ -217,23 +217,23 @@ bool GuideCases::MoveCornerOfCutPlanes() {
 void GuideCases::ComputeGuidesWithoutRemovedEdge() {
   const VyrListPtrVyrTopOpEdge edges = edges_;
   const VyrListPtrVyrTopOpFace faces = faces_;
-  VyrTopOpEdge* removed = nullptr;
-  VyrTopOpFace* merged = nullptr;
+  VyrListPtrVyrTopOpEdge removed;
+  VyrListPtrVyrTopOpFace merged;
   for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
     if (!edge->IsVanished()) continue;
-    if (removed || !edge->IsSmooth()) vertex_.ThrowBadTopology();
-    removed = edge;
+    if (!edge->IsSmooth()) vertex_.ThrowBadTopology();
+    removed.Append(edge);
   }
   for (VyrTopHealFace* const face : vertex_.GetHealFaces()) {
-    if (!face->IsInFaceMerge() || face->IsMergeReference()) continue;
-    if (merged) vertex_.ThrowBadTopology();
-    merged = face;
+    if (face->IsInFaceMerge() && !face->IsMergeReference()) merged.Append(face);
   }
-  if (VyrIsMissing({removed, merged})) return;
-  edges_.Remove(removed);
-  faces_.Remove(merged);
+  // One of the faces stays for all that become one with it.
+  if (merged.Size() == removed.Size() + 1) merged.RemovePosition(1);
+  if (removed.Size() == 0 || merged.Size() != removed.Size()) vertex_.ThrowBadTopology();
+  for (VyrTopOpEdge* const edge : removed) edges_.Remove(edge);
+  for (VyrTopOpFace* const face : merged) faces_.Remove(face);
   try {
-    ComputeGuidesForSharpCaseFlex_3();
+    vertex_.HasEdgeWithExternalSpec() ? ComputeGuidesForExternalCurves() : ComputeGuidesForSharpCaseFlex_3();
   } catch (...) {
     edges_ = edges;
     faces_ = faces;

@@ -92,6 +92,9 @@ void GuideCases::ComputeGuidesForExternalCurves() {
   if (kinds.givenBorders == 2 && all == 2) return;
   if (plain == 0 && std::max({kinds.given, kinds.tangent, kinds.isoparametric}) > 1) return;
   if (kinds.plainSpecial == 0) return;
+  // An edge between faces that merge tells the place, too, where it has a curve like all others but one.
+  const bool hasOneFree = all == 4 && kinds.smooth == 0 && kinds.plainSpecial == 1 && !vertex_.HasIsoparamEdge();
+  if (run_.crt == 0 && vertex_.HasRemovedEdge() && !hasOneFree) return ComputeGuidesWithoutRemovedEdge();
 
   const bool isCrt = run_.crt != 0;
   const bool laysSmoothBorders = run_.laysSmoothBordersDown;

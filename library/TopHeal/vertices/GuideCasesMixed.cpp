@@ -265,9 +265,10 @@ void GuideCases::ComputeGuidesForSharpWithMP(VyrTopHealEdge* edge, const VyrMath
 }
 
 void GuideCases::ComputeGuidesForSharpAndSmoothWithMP() {
-  const bool isAllowed = !vertex_.TouchesGivenGeometry() && !vertex_.HasFrozenEdge() && !vertex_.HasRemovedEdge() &&
+  const bool isAllowed = !vertex_.TouchesGivenGeometry() && !vertex_.HasRemovedEdge() &&
                          vertex_.smoothSectors_.Size() != 0 && run_.frsLevel != 0;
   if (!isAllowed) vertex_.ThrowInvalidInput();
+  if (vertex_.HasFrozenEdge()) return vertex_.FreezeFor(" car Frozen Edge dans ComputeGuidesForSharpAndSmoothWithMP");
   VyrListPtrVyrTopHealEdge sharps;
   VyrMathVector sum;
   for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
@@ -283,9 +284,9 @@ void GuideCases::ComputeGuidesForSharpAndSmoothWithMP() {
 }
 
 void GuideCases::ComputeGuidesForSharpAndFreeWithMP() {
-  const bool isAllowed =
-      !vertex_.TouchesGivenGeometry() && !vertex_.HasFrozenEdge() && !vertex_.HasRemovedEdge() && run_.frsLevel != 0;
+  const bool isAllowed = !vertex_.TouchesGivenGeometry() && !vertex_.HasRemovedEdge() && run_.frsLevel != 0;
   if (!isAllowed) vertex_.ThrowInvalidInput();
+  if (vertex_.HasFrozenEdge()) return vertex_.FreezeFor(" car Frozen Edge dans ComputeGuidesForSharpAndFreeWithMP");
   VyrListPtrVyrTopHealEdge sharps, borders;
   VyrMathVector sum;
   for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {

@@ -338,9 +338,15 @@ void GuideSolvers::RedrawEdgesThatStray() {
 
 void GuideSolvers::GiveGuidesInOrder(const std::vector<VyrSurParam>& onFaces) {
   if (!vertex_.IsOrdered() || edges_.Size() != faces_.Size()) vertex_.ThrowBadTopology();
+  // Of faces that merge one stands for all here; each edge has its own part.
+  const auto getPart = [](VyrTopHealEdge* edge, VyrTopOpFace* face) {
+    if (edge->IsFaceOf(face)) return face;
+    return edge->GetFace(edge->GetFace1()->GetSurface() == face->GetSurface() ? 1 : 2);
+  };
   const VyrListPtrVyrTopHealEdge edges = vertex_.GetHealEdges();
   for (int i = 1, before = faces_.Size(); i <= faces_.Size(); before = i++) {
-    vertex_.GiveGuide(edges[i], faces_[before], onFaces[before - 1], faces_[i], onFaces[i - 1]);
+    vertex_.GiveGuide(edges[i], getPart(edges[i], faces_[before]), onFaces[before - 1], getPart(edges[i], faces_[i]),
+                      onFaces[i - 1]);
   }
 }
 

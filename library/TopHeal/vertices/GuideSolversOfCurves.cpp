@@ -173,7 +173,9 @@ bool GuideSolvers::CrossFaceOrExtend(VyrTopHealEdge* edge, VyrTopHealEdge* sharp
 bool GuideSolvers::RunXCrvSurTwoFaces(VyrTopHealEdge* edge, VyrTopHealEdge* sharp1, VyrTopHealEdge* sharp2,
                                       VyrTopHealFace* face, VyrTopHealFace* beside1, VyrTopHealFace* beside2) {
   if (VyrIsMissing({edge, sharp1, sharp2, face, beside1, beside2})) return false;
-  const bool isBetween = sharp1->IsFaceOf(face) && sharp2->IsFaceOf(face) && !edge->IsFreeBorder();
+  // Of a face that merges with its neighbour each sharp edge may have its own part.
+  const bool isOneFace = sharp1->IsFaceOf(face) && sharp2->IsFaceOf(face);
+  const bool isBetween = (isOneFace || sharp1->GetNbCommonFaces(sharp2) == 0) && !edge->IsFreeBorder();
   if (sharp1->IsSmooth() || sharp2->IsSmooth() || !isBetween) vertex_.ThrowInvalidInput();
   VyrTopHealEdge* const sharps[2] = {sharp1, sharp2};
   SideOfEdge sides[2] = {{sharp1->GetCommonFace(edge)}, {sharp2->GetCommonFace(edge)}};
@@ -214,7 +216,8 @@ bool GuideSolvers::RunXCrvSurTwoFaces(VyrTopHealEdge* edge, VyrTopHealEdge* shar
   }
   bool accepted = true;
   for (int i = 0; i < 2 && accepted; ++i) {
-    vertex_.GiveGuide(sharps[i], face, sides[i].hit.onFace, sides[i].face, onSides[i], &accepted);
+    VyrTopOpFace* const part = isOneFace ? face : sharps[i]->GetOtherFace(sides[i].face);
+    vertex_.GiveGuide(sharps[i], part, sides[i].hit.onFace, sides[i].face, onSides[i], &accepted);
   }
   if (!accepted && !vertex_.TouchesGivenGeometry()) vertex_.ThrowBadTopology();
   return accepted;
@@ -279,7 +282,8 @@ std::vector<GuideSolvers::CurveHit> GuideSolvers::CrossFaceBeyondEnd(VyrTopHealE
   const bool goesOn = (!face->IsFlexible() || level < 2) && IsStraight(curve);
   bool surfaceHasGrown = false;
   VyrSurParam onFace;
-  if (goesOn && ProlongToFace(pcurve, face, GetMiddleOn(face, sharp1, sharp2), onFace, surfaceHasGrown)) {
+  VyrTopHealEdge *const a = sharp1->IsFaceOf(face) ? sharp1 : sharp2, *const b = sharp2->IsFaceOf(face) ? sharp2 : a;
+  if (goesOn && ProlongToFace(pcurve, face, GetMiddleOn(face, a, b), onFace, surfaceHasGrown)) {
     return {{onFace, ExtrapolateEdgeTo(face->GetSurface()->EvalPoint(onFace), edge, curve, pcurve)}};
   }
   std::vector<CurveHit> hits;

@@ -209,8 +209,10 @@ bool VyrTopHealVertex::HasLaydownEdge() {
 }
 
 bool VyrTopHealVertex::HasEdgeWithExternalSpec() {
-  return run_.flexibleMode &&
-         HasAny(GetHealEdges(), [](const VyrTopHealEdge* edge) { return edge->HasExternalCurveSpec(); });
+  // What was given for an edge between faces that merge goes with it.
+  return run_.flexibleMode && HasAny(GetHealEdges(), [this](const VyrTopHealEdge* edge) {
+           return edge->HasExternalCurveSpec() && (run_.crt != 0 || !edge->IsVanished());
+         });
 }
 
 bool VyrTopHealVertex::HasRemovedEdge() {

@@ -102,14 +102,15 @@ double GetNearer(const VyrGeoView& a, const VyrGeoView& b, const VyrTraceNode& f
 }
 
 // Two planes meet in one line: between two inits inside the domain there is nothing to trace. Empty elsewhere.
-std::vector<VyrTraceNode> JoinOnPlanes(const std::vector<VyrTraceNode>& inits, const VyrSurface* const (&surfaces)[2],
+template <class Init>
+std::vector<VyrTraceNode> JoinOnPlanes(const std::vector<Init>& inits, const VyrSurface* const (&surfaces)[2],
                                        const VyrGeoView* const (&views)[2], const VyrTracer& tracer,
                                        double resolution) {
   if (inits.size() != 2) return {};
   for (const int i : {0, 1}) {
     if (!VyrAs<VyrPlane>(surfaces[i]->GetBasicSurface())) return {};
     const VyrGeoRange& range = views[i]->GetRange();
-    for (const VyrTraceNode& init : inits) {
+    for (const Init& init : inits) {
       if (init.tangent.Norm() == 0) return {};
       for (const int k : {0, 1}) {
         if (init.x[2 * i + k] < range.low[k] || init.x[2 * i + k] > range.high[k]) return {};
@@ -187,14 +188,18 @@ void VyrIntersectionSurSurWithInits::ConvergeInits() {
   const VyrMeetingEquations equations(a, b);
   const VyrTracer tracer = MakeTracer(equations);
   for (int i = 0; i < on1_->GetNumberOfPoints(); ++i) {
-    VyrTraceNode node;
-    on1_->GetPoint(i).GetParams(node.x[0], node.x[1]);
-    on2_->GetPoint(i).GetParams(node.x[2], node.x[3]);
-    const VyrRefinement refined = VyrRefine(equations, node.x);
-    ComeBackOverPole(a, node.x);
-    ComeBackOverPole(b, node.x + 2);
-    if (refined.residual > GetResolution() / 100 || !tracer.SetTangent(node)) node.tangent = VyrMathVector();
-    inits_.push_back(node);
+    Init init;
+    on1_->GetPoint(i).GetParams(init.x[0], init.x[1]);
+    on2_->GetPoint(i).GetParams(init.x[2], init.x[3]);
+    const VyrRefinement refined = VyrRefine(equations, init.x);
+    ComeBackOverPole(a, init.x);
+    ComeBackOverPole(b, init.x + 2);
+    init.isOnCurve = refined.residual <= GetResolution() / 100;
+    if (!init.isOnCurve || !tracer.SetTangent(init)) {
+      init.point = GetMiddle(a, b, init.x);
+      init.tangent = VyrMathVector();
+    }
+    inits_.push_back(init);
   }
 }
 
@@ -235,8 +240,7 @@ std::vector<VyrIntersectionSurSurWithInits::Exit> VyrIntersectionSurSurWithInits
     for (std::size_t i = 0; i < inits_.size(); ++i) {
       const bool isRepeated = !exits.empty() && exits.back().init == static_cast<int>(i) &&
                               nodes[exits.back().node].point.DistanceTo(nodes[k].point) < GetResolution();
-      if (inits_[i].tangent.Norm() > 0 && !isRepeated &&
-          nodes[k].point.DistanceTo(inits_[i].point) < GetResolution() / 100) {
+      if (inits_[i].isOnCurve && !isRepeated && nodes[k].point.DistanceTo(inits_[i].point) < GetResolution() / 100) {
         exits.push_back({static_cast<int>(i), k});
       }
     }
@@ -250,7 +254,7 @@ std::vector<VyrSurSurBranch> VyrIntersectionSurSurWithInits::CutAtInits(const Vy
   std::vector<VyrTraceNode> nodes{branch.nodes.front()};
   for (std::size_t k = 1; k < branch.nodes.size(); ++k) {
     std::vector<VyrTraceNode> passed;
-    for (const VyrTraceNode& init : inits_) {
+    for (const Init& init : inits_) {
       VyrTraceNode at;
       const bool isEnd = init.point.DistanceTo(branch.nodes[k - 1].point) < GetResolution() / 100 ||
                          init.point.DistanceTo(branch.nodes[k].point) < GetResolution() / 100;
@@ -260,8 +264,7 @@ std::vector<VyrSurSurBranch> VyrIntersectionSurSurWithInits::CutAtInits(const Vy
       const VyrMathVector ahead = init.point - branch.nodes[k - 1].point;
       const double way = ahead * step;
       const bool isBeside = way > 0 && way < step.SquareNorm() && (ahead ^ step).Norm() < step.SquareNorm();
-      if (init.tangent.Norm() > 0 && !isEnd && isBeside &&
-          tracer.Passes(branch.nodes[k - 1], branch.nodes[k], init, at)) {
+      if (init.isOnCurve && !isEnd && isBeside && tracer.Passes(branch.nodes[k - 1], branch.nodes[k], init, at)) {
         passed.push_back(at);
       }
     }
@@ -322,9 +325,10 @@ void VyrIntersectionSurSurWithInits::FollowGuides() {
     branch.nodes.insert(branch.nodes.end(), nodes.begin() + (branch.nodes.empty() ? 0 : 1), nodes.end());
   }
   for (int i = 0; i < on1_->GetNumberOfPoints(); ++i) {
-    VyrTraceNode init;
+    Init init;
     on1_->GetPoint(i).GetParams(init.x[0], init.x[1]);
     on2_->GetPoint(i).GetParams(init.x[2], init.x[3]);
+    init.isOnCurve = true;
     init.point = inputs_[0].surface->EvalPoint(on1_->GetPoint(i));
     init.tangent = branch.nodes.front().tangent;
     inits_.push_back(init);
