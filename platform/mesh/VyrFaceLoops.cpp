@@ -94,6 +94,8 @@ bool VyrFaceLoops::ReadEdge(VyrEdge* edge, short sense, VyrEdgeCuts& cuts, Point
       surface_->GetParam(tess->GetPoint(i), uv);
     }
     VyrFaceBorderPoint point = {{uv.GetU(), uv.GetV()}, tess->GetPoint(i)};
+    // Points by themselves tell no turn: behind a seam the edge goes on.
+    if (!line && !points.empty()) point.uv = point.uv + GetWholeTurns(points.back().uv - point.uv);
     if (i == 0 || i == count - 1) {
       point.vertex = i == 0 ? first : last;
     } else {
@@ -102,8 +104,19 @@ bool VyrFaceLoops::ReadEdge(VyrEdge* edge, short sense, VyrEdgeCuts& cuts, Point
     }
     points.push_back(point);
   }
+  if (!line && count > 1) {
+    LeavePole(points.front(), points[1]);
+    LeavePole(points.back(), points[count - 2]);
+  }
   if (sense == -1) std::reverse(points.begin(), points.end());
   return true;
+}
+
+// In a pole only the next point of the edge tells which way it comes there.
+void VyrFaceLoops::LeavePole(VyrFaceBorderPoint& end, const VyrFaceBorderPoint& next) const {
+  if (!IsOnPole(end.uv)) return;
+  end.uv =
+      periods_[0] > 0 ? VyrMathPoint2D(next.uv.GetX(), end.uv.GetY()) : VyrMathPoint2D(end.uv.GetX(), next.uv.GetY());
 }
 
 VyrMathVector2D VyrFaceLoops::GetWholeTurns(const VyrMathVector2D& way) const {

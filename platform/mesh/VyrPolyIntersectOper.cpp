@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <ranges>
+
 #include "VyrBody.h"
 #include "VyrCell.h"
 #include "VyrDomain.h"
@@ -61,10 +64,11 @@ protected:
 private:
   enum { kAll = 0, kPoint = 1, kTangent = 2 };
 
+  // Of two that are as near the last one, as on exact wires.
   VyrCell* FindNearest(const VyrListPtrVyrCell& ends) const {
     const VyrMathPoint place = from_->GetRepresentativePoint();
-    return *std::min_element(ends.begin(), ends.end(), [&](const VyrCell* a, const VyrCell* b) {
-      return a->GetRepresentativePoint().DistanceTo(place) < b->GetRepresentativePoint().DistanceTo(place);
+    return *std::ranges::min_element(ends | std::views::reverse, {}, [&](const VyrCell* end) {
+      return end->GetRepresentativePoint().DistanceTo(place);
     });
   }
 

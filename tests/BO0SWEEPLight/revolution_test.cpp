@@ -198,6 +198,17 @@ TEST_F(Revolution, APointThatStandsStillStaysTheCallers) {
   }
 }
 
+TEST_F(Revolution, APointBesideTheAxisSweepsAnArc) {
+  VyrBody* const point = Keep(MakePointBody(*factory_, {3, 4, 1}));
+  for (const double turn : {1., -2., Vyr2PI}) {
+    VyrBody* const arc = Run(*MakeRevolution(point, 0, turn));
+    EXPECT_EQ(FindFaults(arc), "");
+    EXPECT_NEAR(MeasureLength(arc), 5 * std::abs(turn), 1e-9);
+    const VyrMathPoint end(3 * std::cos(turn) - 4 * std::sin(turn), 3 * std::sin(turn) + 4 * std::cos(turn), 1);
+    EXPECT_LT(CellAt<VyrVertex>(arc, end)->GetMathPoint().DistanceTo(end), 1e-9) << turn;
+  }
+}
+
 TEST_F(Revolution, AWireOnTheAxisIsLeftOut) {
   VyrBody* const profile = Keep(MakePolyline(*factory_, {{4, 0, 0}, {4, 0, 3}}));
   const VyrBody* const axis = Keep(MakePolyline(*factory_, {{0, 0, 0}, {0, 0, 1}, {0, 0, 3}}));

@@ -153,6 +153,20 @@ TEST_F(Boundaries, OfPolyhedralBodies) {
   ASSERT_EQ(border->GetNbDomains(), 2);
   EXPECT_TRUE(border->IsPolyhedral());
   EXPECT_NEAR(MeasureLength(border), 60 + 4 * VyrPI, 0.1);
+
+  VyrEdge *const side = CellAt<VyrEdge>(holed, {10, 0, 0}), *const ring = CellAt<VyrEdge>(holed, {10, 3, 0});
+  EXPECT_NEAR(MeasureLength(GetBoundary(holed, side, POINT_CONTINUITY)), 60, 1e-9);
+  EXPECT_NEAR(MeasureLength(GetBoundary(holed, side, TANGENT_CONTINUITY)), 20, 1e-9);
+  EXPECT_NEAR(MeasureLength(GetBoundary(holed, ring, POINT_CONTINUITY)), 4 * VyrPI, 0.1);
+
+  // The nearer end, as of exact wires.
+  VyrBody* const exactLine = Keep(MakePolyline(*factory_, {{0, 0, 0}, {4, 0, 0}, {10, 0, 0}}));
+  VyrBody* const line = Keep(VyrCreatePolyBody(factory_, &data_, exactLine, fine));
+  for (const auto& [from, end] : {std::pair(1., 0.), {5., 10.}, {9., 10.}}) {
+    const VyrBody* const point = Keep(MakePointBody(*factory_, {from, 3, 0}));
+    const VyrBody* const nearest = GetBoundary(line, VyrCellsOf<VyrVertex>(point)[1]);
+    EXPECT_EQ(VyrCellsOf<VyrVertex>(nearest)[1]->GetMathPoint().GetX(), end) << from;
+  }
 }
 
 }  // namespace

@@ -25,6 +25,15 @@ TEST_F(CurveCheckers, GiveEdgesThatTurnBack) {
     EXPECT_EQ(CellsOf<VyrEdge>(Keep(one->GetResult())), VyrListPtrVyrEdge{edges[2]});
   }
 
+  // One curve of two lines may have a corner, but not lead back on itself.
+  for (const auto& [end, isWrong] : {std::pair(VyrMathPoint(15, 0, 0), true), {VyrMathPoint(15, 10, 0), false}}) {
+    VyrBody* const lines = Keep(
+        MakeWireBody(*factory_, {factory_->CreateNurbsCurve(1, {0, 1, 2}, {2, 1, 2}, {{10, 0, 0}, {30, 0, 0}, end})}));
+    const std::unique_ptr<VyrTopOperator> check(VyrPGMCreateTopCurveChecker(factory_, &data_, {lines}));
+    check->Run();
+    EXPECT_EQ(Keep(check->GetResult()) != nullptr, isWrong);
+  }
+
   const std::unique_ptr<VyrTopOperator> other(VyrPGMCreateTopCurveChecker(factory_, &data_, {sound}));
   other->Run();
   EXPECT_FALSE(other->GetResult());

@@ -10,6 +10,7 @@
 #include "JoinTest.h"
 #include "JoinedSheets.h"
 #include "MovedBody.h"
+#include "PatchBody.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrAs.h"
@@ -26,6 +27,7 @@
 #include "VyrMathLine.h"
 #include "VyrMathTransformation.h"
 #include "VyrMatterLocator.h"
+#include "VyrPlane.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTopData.h"
@@ -304,6 +306,25 @@ TEST_F(JoinOfSolids, PartsThatFillABlockStayWhole) {
     const VyrMathVector size = to - from;
     return Keep(MakeBox(*factory_, from, size.GetX(), size.GetY(), size.GetZ()));
   };
+  // Its top is three faces of one plane: what leaves that lies beyond the next one.
+  const auto striped = [this] {
+    PatchBody parts(*factory_);
+    const auto add = [&](const VyrMathVector& u, const VyrMathVector& v, const std::vector<VyrMathPoint>& corners) {
+      VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(corners[0], u, v));
+      std::vector<VyrSurParam> places(corners.size());
+      for (std::size_t i = 0; i < corners.size(); ++i) plane->GetParam(corners[i], places[i]);
+      parts.AddFace(plane, {parts.MakePolygon(plane, places)});
+    };
+    const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+    for (const auto& [from, to] : {std::pair(0., 3.), {3., 7.}, {7., 10.}})
+      add(x, y, {{from, 0, 5}, {to, 0, 5}, {to, 10, 5}, {from, 10, 5}});
+    add(y, x, {{0, 0, 0}, {0, 10, 0}, {10, 10, 0}, {10, 0, 0}});
+    add(x, z, {{0, 0, 0}, {10, 0, 0}, {10, 0, 5}, {7, 0, 5}, {3, 0, 5}, {0, 0, 5}});
+    add(z, x, {{0, 10, 0}, {0, 10, 5}, {3, 10, 5}, {7, 10, 5}, {10, 10, 5}, {10, 10, 0}});
+    add(z, y, {{0, 0, 0}, {0, 0, 5}, {0, 10, 5}, {0, 10, 0}});
+    add(y, z, {{10, 0, 0}, {10, 10, 0}, {10, 10, 5}, {10, 0, 5}});
+    return Keep(parts.MakeSolid());
+  };
   const auto cup = [this](VyrBody* block) {
     VyrBody* const ball = Keep(MakeFreeShells(MakeSphere(*factory_, VyrMathAxis(), 4)));
     return Trim(Keep(MakeFreeShells(block)), ball, NEGATIVE_POSITIVE_SIDE);
@@ -316,6 +337,7 @@ TEST_F(JoinOfSolids, PartsThatFillABlockStayWhole) {
       {"four round a hole, and lids",
        {box({0, 0, 0}, {6, 4, 5}), box({6, 0, 0}, {10, 6, 5}), box({4, 6, 0}, {10, 10, 5}), box({0, 4, 0}, {4, 10, 5}),
         box({0, 0, -3}, {10, 10, 0}), box({0, 0, 5}, {10, 10, 8})}},
+      {"one on a block with stripes", {striped(), box({1, 0, 5}, {9, 10, 9})}},
       {"a ball between two cups",
        {cup(MakeBox(*factory_, {-7, -7, -7}, 14, 14, 7)), cup(MakeBox(*factory_, {-7, -7, 0}, 14, 14, 7)),
         Keep(MakeSphere(*factory_, VyrMathAxis(), 4))}}};

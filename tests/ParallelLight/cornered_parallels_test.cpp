@@ -2,6 +2,7 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "CorneredParallelsTest.h"
+#include "MovedBody.h"
 #include "PatchBody.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
@@ -10,7 +11,9 @@
 #include "VyrKroJournalList.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
+#include "VyrMathLine.h"
 #include "VyrMathPlane.h"
+#include "VyrMathTransformation.h"
 #include "VyrNurbsCurve.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPlane.h"
@@ -511,6 +514,26 @@ TEST_F(CorneredParallels, OfAFootOverASlot) {
       EXPECT_EQ(beside->GetNbDomains(), 1);
       EXPECT_TRUE(beside->GetDomain(1)->IsClosed());
     }
+  }
+}
+
+// The slot bends just where the parallel comes down into it: it passes a vertex. On the wall behind that, it is half an
+// ellipse, and ends below the overhang farther on.
+TEST_F(CorneredParallels, ThroughAVertexOfASlotThatBends) {
+  constexpr double kDistance = 0.5;
+  VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20)));
+  VyrBody* const slotted = Cut(plate, MakeBox(*factory_, {20, -1, 10}, 4, 42, 20), NEGATIVE_POSITIVE_SIDE);
+  for (const double turn : {0.2, 0.5}) {
+    const VyrMathLine bend({20, 20 - kDistance, 10}, VyrMathVector(0, 0, 1));
+    VyrBody* const straight = Keep(MakeBox(*factory_, {20, 19 - kDistance, 10}, 3, 40, 20));
+    VyrBody* part = Cut(slotted, MakeMoved(straight, VyrMathTransformation(turn, bend)), NEGATIVE_POSITIVE_SIDE);
+    part = Cut(part, MakeBox(*factory_, {18, 20, 20}, 9, 7, 8), NEGATIVE_NEGATIVE_SIDE);
+    VyrBody* const front =
+        Keep(MakePolyline(*factory_, {{18, 20, 20}, {27, 20, 20}, {27, 20, 28}, {18, 20, 28}}, true));
+    VyrBody* const around = Offset(front, part, kDistance, 1, VyrExtrapolCorner);
+    ASSERT_TRUE(around);
+    const double bent = 2 * kDistance / std::cos(turn) * std::comp_ellint_2(std::sin(turn));
+    EXPECT_NEAR(MeasureLength(around), 34 + 3 * VyrPI * kDistance + bent + 2 * kDistance * std::tan(turn), 1e-4);
   }
 }
 

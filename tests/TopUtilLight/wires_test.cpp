@@ -2,11 +2,14 @@
 
 // Wires that touch only geometrically, and what their healing makes of them.
 #include "BodiesFromCells.h"
+#include "BodyMeasures.h"
 #include "CellsTest.h"
+#include "Cutting.h"
 #include "TestBodies.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalList.h"
+#include "VyrMathConstants.h"
 #include "WireHealing.h"
 #include "WireUtilities.h"
 
@@ -106,6 +109,20 @@ TEST_F(Wires, AreHealed) {
   VyrListPtrVyrVertex junctions;
   const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
   EXPECT_THROW(HealWireTopology(factory_, sheet, shells, journal.get(), level_, removed, junctions, 0), VyrError);
+}
+
+// An edge that closes on its own vertex is parted.
+TEST_F(Wires, OfOneClosedEdgeHaveTwoAfterwards) {
+  for (const auto heal : {HealWireTopology, HealWireTopology2}) {
+    VyrBody* const body = Keep(MakeArcs(*factory_, VyrMathAxis(), 3, 0, Vyr2PI, 1));
+    VyrListPtrVyrDomain wires = DomainsOf(body), removed;
+    VyrListPtrVyrVertex junctions;
+    const auto journal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+    heal(factory_, body, wires, journal.get(), level_, removed, junctions, 1);
+    EXPECT_EQ(GetSizes(wires), std::vector{-2});
+    EXPECT_NEAR(MeasureLength(body), 6 * VyrPI, 1e-9);
+    EXPECT_EQ(FindFaults(body), "");
+  }
 }
 
 // Two edges of one wire that were made from one face, but not by the same step.

@@ -22,11 +22,13 @@
 #include "VyrKroContainer.h"
 #include "VyrKroTessBody.h"
 #include "VyrLine.h"
+#include "VyrLoop.h"
 #include "VyrMathOBB.h"
 #include "VyrNurbsCurve.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
+#include "VyrShell.h"
 #include "VyrSphere.h"
 #include "VyrStatus.h"
 #include "VyrSurface.h"
@@ -167,6 +169,37 @@ TEST_F(Tessellation, OfAFaceWhoseBorderPassesBesideAPole) {
       EXPECT_NEAR(area / MeasureArea(part), 1, 0.01);
       factory_.Remove(polygon);
     }
+  }
+}
+
+// Faces from the equator of a ball up to a pole whose edges have curves in space only, over the seam or not.
+TEST_F(Tessellation, OfFacesWithoutCurvesOnThem) {
+  constexpr double kRadius = 10;
+  const struct {
+    double from, turn, up;
+  } cases[] = {{0, VyrPIBY2, 1}, {5.5, 0.5, 1}, {5.5, 3, 1}, {3, 4.5, -1}, {1, 6, -1}};
+  for (const auto& [from, turn, up] : cases) {
+    const auto getWay = [](double angle) { return VyrMathVector(std::cos(angle), std::sin(angle), 0); };
+    const VyrMathVector pole(0, 0, up);
+    const VyrMathVector start = getWay(up > 0 ? from : from + turn), end = getWay(up > 0 ? from + turn : from);
+    VyrBody* const border =
+        MakeWireBody(factory_, {factory_.CreateCircle(VyrMathPlane(VyrMathO, start, pole ^ start), kRadius, 0, turn),
+                                factory_.CreateCircle(VyrMathPlane(VyrMathO, end, pole), kRadius, 0, VyrPIBY2),
+                                factory_.CreateCircle(VyrMathPlane(VyrMathO, pole, start), kRadius, 0, VyrPIBY2)});
+    VyrBody* const body = factory_.CreateBody();
+    VyrFace* const face = body->CreateFace(factory_.CreateSphere(VyrMathAxis(), kRadius));
+    VyrLoop* const loop = body->CreateLoop(1);
+    face->AddDomain(loop);
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(border)) loop->AddCell(edge, 1);
+    VyrShell* const shell = body->CreateShell(3);
+    shell->AddCell(face);
+    body->AddDomain(shell);
+    VyrCldPolygon* const polygon = factory_.CreateCldPolygon();
+    ASSERT_EQ(TesselateInCl(body, VyrTessSettings(0.01, VyrMathInfinite, VyrPIBY4), polygon, 1, 1, 0, nullptr), 0);
+    double area, volume;
+    Measure(*polygon, area, volume);
+    EXPECT_NEAR(area / (kRadius * kRadius * turn), 1, 0.01) << from << " " << turn;
+    factory_.Remove(polygon);
   }
 }
 

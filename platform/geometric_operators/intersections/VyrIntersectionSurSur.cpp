@@ -22,60 +22,6 @@
 
 namespace {
 
-// Whether a closed surface is the same one turn farther, as far as it is evaluated.
-bool RunsOnBeyondSeam(const VyrSurface& surface, int direction) {
-  const VyrSurParam low = surface.GetMaxLimits().GetLow(), high = surface.GetMaxLimits().GetHigh();
-  const double period = surface.GetPeriod(direction);
-  VyrSurParam here = surface.GetMaxLimits().GetParam(0.4, 0.4), there = here;
-  if (direction == 1) {
-    here.SetU(std::lerp(low.GetU(), high.GetU(), 0.05));
-    there.SetU(here.GetU() + period);
-  } else {
-    here.SetV(std::lerp(low.GetV(), high.GetV(), 0.05));
-    there.SetV(here.GetV() + period);
-  }
-  return surface.GetDistance(here, there) < surface.GetTolerance().GetLengthTolerance();
-}
-
-// Cuts branches at the seam of a surface that has no points beyond it, and moves the parts into its limits.
-void CutAtSeam(const VyrSurface& surface, int direction, int unknown, std::vector<VyrSurSurBranch>& branches) {
-  const double period = surface.GetPeriod(direction);
-  if (period == 0 || RunsOnBeyondSeam(surface, direction)) return;
-  const VyrSurParam lowest = surface.GetMaxLimits().GetLow();
-  const double low = direction == 1 ? lowest.GetU() : lowest.GetV();
-  std::vector<VyrSurSurBranch> parts;
-  for (const VyrSurSurBranch& branch : branches) {
-    std::vector<VyrTraceNode> part;
-    const auto finish = [&] {
-      if (part.size() > 1) {
-        const double middle = (part.front().x[unknown] + part.back().x[unknown]) / 2;
-        const double inner = part.size() > 2 ? part[part.size() / 2].x[unknown] : middle;
-        const double shift = -period * std::floor((inner - low) / period);
-        for (VyrTraceNode& node : part) node.x[unknown] += shift;
-        const bool whole = part.size() == branch.nodes.size();
-        parts.push_back(branch);
-        parts.back().nodes = part;
-        parts.back().closed = branch.closed && whole;
-      }
-      part.clear();
-    };
-    for (std::size_t i = 0; i < branch.nodes.size(); ++i) {
-      const VyrTraceNode& node = branch.nodes[i];
-      part.push_back(node);
-      const double turns = (node.x[unknown] - low) / period;
-      const bool inner = i > 0 && i + 1 < branch.nodes.size();
-      if (!inner || std::abs(turns - std::round(turns)) * period > VyrMathh2) continue;
-      const double before = branch.nodes[i - 1].x[unknown] - node.x[unknown];
-      const double behind = branch.nodes[i + 1].x[unknown] - node.x[unknown];
-      if (before * behind >= 0) continue;
-      finish();
-      part.push_back(node);
-    }
-    finish();
-  }
-  branches = std::move(parts);
-}
-
 // A branch that was followed over a seam may lie whole turns beyond the range: its middle tells.
 void MoveIntoRange(const VyrGeoView& view, int unknown, double tolerance, std::vector<VyrTraceNode>& nodes) {
   for (const int k : {0, 1}) {
@@ -121,7 +67,7 @@ VyrPieceTree& VyrIntersectionSurSur::GetTree(int i) const {
       surface.GetMaxLimits().GetExtremities(lowest[0], lowest[1], highest[0], highest[1]);
       for (int k = 0; k < 2; ++k) {
         const double period = surface.GetPeriod(k + 1);
-        if (period > 0 && high[k] - low[k] < period && RunsOnBeyondSeam(surface, k + 1)) continue;
+        if (period > 0 && high[k] - low[k] < period) continue;
         low[k] = std::max(low[k], lowest[k]);
         high[k] = std::min(high[k], highest[k]);
       }
@@ -267,9 +213,6 @@ bool VyrIntersectionSurSur::FindRulings(VyrSurface* first, const VyrPieceTree& i
 }
 
 void VyrIntersectionSurSur::AddBranches(std::vector<VyrSurSurBranch> branches) {
-  for (int i = 0; i < 2; ++i) {
-    for (const int direction : {1, 2}) CutAtSeam(*inputs_[i].surface, direction, 2 * i + direction - 1, branches);
-  }
   for (VyrSurSurBranch& branch : branches) {
     for (int i = 0; i < 2; ++i) MoveIntoRange(GetTree(i).GetView(), 2 * i, GetResolution(), branch.nodes);
     VyrJoinCrowded(branch.nodes, GetResolution());
