@@ -102,6 +102,10 @@ public:
     skin_ = CopyInto(body, band, true);
   }
   bool isExtendedTwice = false;  // beside a face that grows there are two complementary faces
+  bool isBlend = false;
+  bool tellsFaces = false;  // what runs along a border cuts it for each face beside
+
+  VyrBlendTopOp* GetAsBlendTopOp() override { return isBlend ? reinterpret_cast<VyrBlendTopOp*>(this) : nullptr; }
 
   void ComputeRibbon() override {
     BoundingOfDomain border(skin_);
@@ -134,7 +138,12 @@ private:
     VyrTopologicalOperator::GetAllCellSupports(image, supports);
     for (VyrCell* const support : supports) {
       if (support->GetDimension() == 1) {
-        op.SetCutting(nullptr, nullptr, static_cast<VyrEdge*>(support), 2, &edge, nullptr, nullptr, nullptr, nullptr);
+        auto* const border = static_cast<VyrEdge*>(support);
+        if (!tellsFaces) op.SetCutting(nullptr, nullptr, border, 2, &edge, nullptr, nullptr, nullptr, nullptr);
+        for (VyrFace* const face : CellsOf<VyrFace>(initial_)) {
+          const short side = tellsFaces ? border->GetSideInFace(face) : 0;
+          if (side) op.SetCutting(initial_, face, border, side, &edge, nullptr, nullptr, nullptr, nullptr);
+        }
       }
       if (support->GetDimension() != 2) continue;
       auto* const face = static_cast<VyrFace*>(support);
@@ -582,16 +591,37 @@ TEST_F(Sewings, TellOnceWhatBecomesOfCoveredFaces) {
   }
 }
 
+// Blends look for a seam there first.
 TEST_F(Sewings, AddPiecesBesideAFaceThatIsExtendedTwice) {
   VyrBody* const solid = MakeProfile({{0, 0, 0}, {10, 0, 0}, {10, 0, 4}, {4, 0, 4}, {4, 0, 10}, {0, 0, 10}});
   const double volume = MeasureVolume(solid);
+  for (const bool isBlend : {false, true}) {
+    VyrBody* const body = CopyToWorkOn(solid);
+    BandRibbon ribbon(level_, journal_.get(), body, MakeBand({{{4, 0, 6}, {6, 0, 4}, {6, 10, 4}, {4, 10, 6}}}), 1);
+    ribbon.isExtendedTwice = true;
+    ribbon.isBlend = isBlend;
+    ribbon.Run(1);
+    Check(solid, volume, body);
+    EXPECT_EQ(body->GetNbCells(2), 9);
+    EXPECT_NEAR(MeasureVolume(body), 660, 1e-6);
+  }
+}
+
+// The wall at x = 0 turns about its edge at y = 0, where two pieces of the skin run along the border of a face that
+// grows elsewhere.
+TEST_F(Sewings, TurnAWallAboutAnEdgeOfAFaceThatGrows) {
+  VyrBody* const solid = MakeProfile({{0, 0, 0}, {10, 0, 0}, {10, 0, 4}, {4, 0, 4}, {4, 0, 10}, {0, 0, 10}});
+  const std::vector<Corners> band{{{4, 0, 6}, {6, 0, 4}, {6, 10, 4}, {4, 10, 6}},
+                                  {{0, 0, 0}, {0, 0, 5}, {1, 10, 5}, {1, 10, 0}},
+                                  {{0, 0, 5}, {0, 0, 10}, {1, 10, 10}, {1, 10, 5}}};
+  const double volume = MeasureVolume(solid);
   VyrBody* const body = CopyToWorkOn(solid);
-  BandRibbon ribbon(level_, journal_.get(), body, MakeBand({{{4, 0, 6}, {6, 0, 4}, {6, 10, 4}, {4, 10, 6}}}), 1);
-  ribbon.isExtendedTwice = true;
+  BandRibbon ribbon(level_, journal_.get(), body, MakeBand(band), 1);
+  ribbon.tellsFaces = true;
   ribbon.Run(1);
   Check(solid, volume, body);
   EXPECT_EQ(body->GetNbCells(2), 9);
-  EXPECT_NEAR(MeasureVolume(body), 660, 1e-6);
+  EXPECT_NEAR(MeasureVolume(body), 640 + 20 - 50, 1e-6);
 }
 
 // A collar, 5 wide and 2 high, whose upper side lies in that of the cube. It may have a hole.
