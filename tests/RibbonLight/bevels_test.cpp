@@ -118,7 +118,9 @@ private:
     parting_->DisconnectParting();
     parting_->DisconnectInitialEdges();
     parting_->UnsetEdgeReporting();
-    for (VyrRibInit* const init : ribInits_) init->SetParting(parting_);
+    for (VyrRibInit* const init : ribInits_) {
+      if (!options_.isOneOfSeveral) init->SetParting(parting_);
+    }
     UpdateInitsWithParting(cuts.get(), true);
     for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(parting_->GetInitialShell())) {
       VyrListPtrVyrGeometry origins;
@@ -244,6 +246,7 @@ TEST_F(Bevels, EndAtAParting) {
       ribbon.Bevel<LimitedInit>(box, CellAt<VyrEdge>(box, {10, 5, 10}), 2);
       if (areTwo) ribbon.Bevel<LimitedInit>(box, CellAt<VyrEdge>(box, {0, 5, 10}), 2);
       ribbon.SetPartingElement(sheet, sheet->GetDomain(1), orientation, 0, nullptr, 0, 0);
+      ribbon.SetMultiOperationContext(areTwo);  // then it tells its initialisations of the parting by itself
       ribbon.Run(1);
       const double length = orientation == 1 ? 6 : 4;
       EXPECT_EQ(FindFaults(body), "");
