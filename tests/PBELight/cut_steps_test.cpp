@@ -250,7 +250,7 @@ TEST_F(CutSteps, PiecesOfWiresStayBySideOrByChoice) {
 }
 
 TEST_F(CutSteps, ChosenCellsKeepAndRemoveTheirPacks) {
-  const VyrMathPoint left{0, 0, 0}, right{10, 0, 0}, onCut{4, 0, 0};
+  const VyrMathPoint left{0, 0, 0}, right{10, 0, 0};
   const struct {
     const char* name;
     std::vector<VyrMathPoint> remove, keep;
