@@ -552,6 +552,57 @@ TEST_F(FlexibleBRepTest, RaisesALidThatIsCutFromItsCorners) {
   }
 }
 
+// All faces of a block are cut in halves, also the round between its lid and a wall. No edge that stays ends at the
+// border between lid and round.
+TEST_F(FlexibleBRepTest, RaisesALidWithARoundThatIsCutInHalves) {
+  const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const auto makeRound = [&](double height) {
+    return Keep(factory_->CreateCylinder(VyrMathAxis({8, 0, height}, x, z, -y), 2, 0, VyrPIBY2, -100, 100));
+  };
+  PatchBody parts(*factory_);
+  VyrSurface* const round = makeRound(6);
+  const VyrMathPoint sides[][2] = {
+      {{0, 0, 0}, {10, 0, 0}}, {{10, 0, 0}, {10, 0, 6}}, {{8, 0, 8}, {0, 0, 8}}, {{0, 0, 8}, {0, 0, 0}}};
+  for (const auto& [from, to] : sides) {
+    VyrPlane* const plane = factory_->CreatePlane(from, from + y, to);
+    const double wide = from.DistanceTo(to);
+    for (const double at : {0, 10}) {
+      parts.AddFace(plane, {parts.MakePolygon(plane, {{at, 0}, {at + 10, 0}, {at + 10, wide}, {at, wide}})});
+    }
+  }
+  // Its parameters are lengths in both directions.
+  for (const double at : {-20, -10}) {
+    parts.AddFace(round, {parts.MakePolygon(round, {{0, at}, {VyrPI, at}, {VyrPI, at + 10}, {0, at + 10}})});
+  }
+  const auto addEnd = [&](VyrPlane* plane, double width, double height) {
+    const auto line = [&](double u0, double v0, double u1, double v1) {
+      return PatchBody::Side{factory_->CreatePLine(plane, {u0, v0, plane}, {u1, v1, plane})};
+    };
+    const PatchBody::Side arc{factory_->CreatePCircle(plane, {width - 2, height - 2, plane}, 2, 0, VyrPIBY2)};
+    parts.AddFace(plane, {{line(0, 0, width, 0), line(width, 0, width, height - 2), arc,
+                           line(width - 2, height, 0, height), line(0, height, 0, 0)}});
+  };
+  addEnd(factory_->CreatePlane(VyrMathO, VyrMathO + x, VyrMathO + z), 10, 8);
+  addEnd(factory_->CreatePlane(VyrMathO + y * 20, VyrMathO + y * 20 + z, VyrMathO + y * 20 + x), 8, 10);
+  VyrBody* const block = Keep(parts.MakeSolid());
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(block);
+  VyrSurface *const raisedRound = makeRound(7), *const raisedLid = Keep(MakePlane({0, 0, 9}, x, y));
+  for (VyrFace* const face : CellsOf<VyrFace>(block)) {
+    VyrMathBox box;
+    face->GetBoundingBox(box);
+    if (box.GetCenter().GetZ() < 6) continue;
+    VyrSurface* const surface = face->GetSurface() == round ? raisedRound : raisedLid;
+    const VyrSurLimits limits = surface->GetLimits();
+    flexible->SetNewSurface(face, surface, &limits);
+  }
+  for (const VyrMathPoint& middle : {VyrMathPoint(10, 5, 6), VyrMathPoint(8, 5, 8)}) {
+    for (const double along : {0, 10}) flexible->SetCanonicalTangentEdge(CellAt<VyrEdge>(block, middle + y * along));
+  }
+  VyrBody* const raised = Run(*flexible);
+  ASSERT_TRUE(raised);
+  EXPECT_NEAR(MeasureVolume(raised), 1800 - 20 * (4 - VyrPI), 1e-3);
+}
+
 // A round solid takes the surfaces of its moved copy, and nobody says which way they look. The copy gives the curves of
 // its rims, too; what is said about the rulings between the halves of the side must not lead to the other half of a
 // rim.

@@ -4,6 +4,7 @@
 
 #include "EdgeHealingTools.h"
 #include "VyrAs.h"
+#include "VyrDistanceMinPtCrv.h"
 #include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
@@ -148,6 +149,18 @@ void VyrTopHealEdge::ComputeHealedPoec(VyrTopOpVertex* vertex) {
     onCurve = place;
   }
   if (on) healed = GetContainer()->GetFactory()->CreatePointOnEdgeCurve(present.curve, on, chosen);
+}
+
+void VyrTopHealEdge::EndBesideFormerPlace(VyrTopHealVertex* vertex) {
+  VyrPointOnEdgeCurve*& healed = healed_.poecs[!IsStartVertex(vertex)];
+  if (healed || !healed_.curve || VyrIsMissing({healed_.pcurves[0]})) return;
+  VyrMathPoint former;
+  vertex->GetAveragePoint(former);
+  VyrGeoFactory* const factory = GetContainer()->GetFactory();
+  VyrDistanceMinPtCrv foot(factory, nullptr, former, healed_.curve);
+  foot.Run();
+  VyrPCurve* const on = healed_.pcurves[0];
+  healed = factory->CreatePointOnEdgeCurve(healed_.curve, on, healed_.curve->ConvertParam(foot.GetCurveParam(), on));
 }
 
 void VyrTopHealEdge::ComputeHealedPoecOnFreeBorder(VyrTopOpVertex* vertex) {

@@ -168,6 +168,9 @@ void VyrTopHealVertex::GenLoopCorners(VyrTopHealEdge* edge) {
     faces[first] = edge->GetCommonFace(neighbours[first]);
     faces[1 - first] = edge->GetOtherFace(faces[first]);
   }
+  // Where only edges that go end beside it, nothing else tells its end.
+  const bool isAlone = run_.flexibleMode && run_.crt == 0 && neighbours[0]->IsVanished() && neighbours[1]->IsVanished();
+  if (isAlone) return edge->EndBesideFormerPlace(this);
   for (int i = 0; i < 2; ++i) {
     VyrTopHealEdge* const neighbour = neighbours[i];
     if (VyrIsMissing({neighbour, faces[i]}) || neighbour->IsVanished() || neighbour->IsUnsolved()) continue;
