@@ -748,3 +748,4 @@ inline constexpr short VyrKroVersionLevel_ParallelGraphCheckMergeForMultiWire = 
 inline constexpr short VyrKroVersionLevel_GeodesicPtPt_TurnsBetweenMisses = 31060;
 inline constexpr short VyrKroVersionLevel_Assemble_SunkSolids = 31070;
 inline constexpr short VyrKroVersionLevel_Revol_ProfileOntoAxis = 31080;
+inline constexpr short VyrKroVersionLevel_Polyhedral_AllOptions = 31090;

@@ -562,7 +562,10 @@ TEST_F(Projections, ObeyTheirOptions) {
   EXPECT_EQ(Project(line, floor, kDown, [](auto& op) { op.SetSimplificationMode(1); })->GetNbCells(1), 2);
   VyrBody* const upright = Keep(MakePolyline(*factory_, {{1, 2, 20}, {1, 2, 30}}));
   EXPECT_TRUE(Project(upright, floor, kDown));
-  EXPECT_FALSE(Project(upright, floor, kDown, [](auto& op) { op.SetSuppressFlattenDomainMode(-1); }));
+  for (const short level : {VyrNewestKroLevel, short{7990}}) {
+    level_->SetLevel(level);
+    EXPECT_FALSE(Project(upright, floor, kDown, [](auto& op) { op.SetSuppressFlattenDomainMode(-1); }));
+  }
 }
 
 TEST_F(Projections, AreTheSameForOlderModels) {

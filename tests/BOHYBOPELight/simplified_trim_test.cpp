@@ -10,6 +10,7 @@
 #include "TrimFactories.h"
 #include "VyrCylinder.h"
 #include "VyrHybTrim.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrMathLine.h"
 #include "VyrPlane.h"
 #include "VyrShell.h"
@@ -53,7 +54,7 @@ TEST_F(SimplifiedTrims, KeepTheirShape) {
 
 TEST_F(SimplifiedTrims, MakeOneBoxOfTwoInALine) {
   for (const auto& [level, arePolyhedral] :
-       {std::pair(short{7990}, false), {VyrNewestKroLevel, false}, {VyrNewestKroLevel, true}}) {
+       {std::pair(short{7990}, false), {VyrNewestKroLevel, false}, {VyrKroVersionLevel_Polyhedral_AllOptions, true}}) {
     SCOPED_TRACE(level);
     level_->SetLevel(level);
     VyrListPtrVyrBody boxes;

@@ -8,6 +8,7 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "Cutting.h"
+#include "InnerEdge.h"
 #include "JoinTest.h"
 #include "PatchBody.h"
 #include "SurfaceSamples.h"
@@ -22,11 +23,9 @@
 #include "VyrErrors.h"
 #include "VyrExtHybAssemble.h"
 #include "VyrGeoFactory.h"
-#include "VyrGeoFactoryProtected.h"
 #include "VyrHybMergeFilterKinds.h"
 #include "VyrHybNewAssembleShell.h"
 #include "VyrKroDiagnosis.h"
-#include "VyrLoop.h"
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
@@ -34,8 +33,6 @@
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
-#include "VyrPointOnEdgeCurve.h"
-#include "VyrSimCurve.h"
 #include "VyrSphere.h"
 #include "VyrSurface.h"
 #include "VyrTBHCoincidence.h"
@@ -372,23 +369,7 @@ TEST_F(JoinMerges, ASlitAtACornerHindersNoMerge) {
 TEST_F(JoinMerges, SheetsStandOnAnEdgeInsideAFace) {
   VyrBody* const floor = MakeFlatSheet(0, 0);
   auto* const face = VyrCellsOf<VyrFace>(floor)[1];
-  VyrSurParam ends[2];
-  face->GetSurface()->GetParam({3, 5, 0}, ends[0]);
-  face->GetSurface()->GetParam({7, 5, 0}, ends[1]);
-  VyrPLine* const line = factory_->CreatePLine(face->GetSurface(), ends[0], ends[1]);
-  VyrEdgeCurve* const curve =
-      VyrGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateSimCurve(line, nullptr);
-  VyrEdge* const inner = floor->CreateEdge(curve, 1);
-  for (const int end : {0, 1}) {
-    VyrPointOnEdgeCurve* const point = factory_->CreatePointOnEdgeCurve(
-        curve, line, end == 0 ? line->GetLimits().GetLow() : line->GetLimits().GetHigh());
-    VyrVertex* const vertex = floor->CreateVertex();
-    vertex->JoinPoint(point);
-    inner->SetVertex(vertex, end == 0 ? 1 : -1, point);
-  }
-  VyrLoop* const loop = floor->CreateLoop(2);
-  loop->AddCell(inner, 1, 0, line);
-  face->AddDomain(loop, 2);
+  AddInnerEdge(floor, face, {3, 5, 0}, {7, 5, 0});
 
   VyrBody* const up = Keep(MakeSheet(*factory_, {3, 5, 0}, {4, 0, 0}, {0, 0, 10}));
   VyrBody* const down = Keep(MakeSheet(*factory_, {3, 5, 0}, {4, 0, 0}, {0, 0, -10}));

@@ -97,6 +97,11 @@ TEST_F(Borders, LeadToTheFacesBehindThem) {
     EXPECT_EQ(crossed.Size(), adjacent.Size());
     EXPECT_EQ(others.Size(), 4 - adjacent.Size());
   }
+  // Faces with a forbidden edge count for nothing.
+  VyrListPtrVyrFace allowed;
+  VyrListPtrVyrEdge forbidden{CellAt<VyrEdge>(bend, {10, 4, 0})};
+  GetAllAdjacentFaces(level_, bend, faces[3], &allowed, nullptr, 1, nullptr, nullptr, nullptr, 0, nullptr, &forbidden);
+  EXPECT_EQ(allowed, VyrListPtrVyrFace{faces[4]});
   VyrListPtrVyrFace start{faces[1], faces[2]}, known{faces[1], faces[2]}, found;
   VyrRawCollPV excluded;
   GetAllAdjacentFaces(level_, bend, &start, excluded, 0, &known, &found, 1, nullptr, nullptr, 0, nullptr, nullptr);

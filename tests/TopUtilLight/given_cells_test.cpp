@@ -6,6 +6,7 @@
 #include "CreateBorder.h"
 #include "Cutting.h"
 #include "FaceSupports.h"
+#include "InnerEdge.h"
 #include "TestBodies.h"
 #include "VyrCouplingParallel.h"
 #include "VyrCylinder.h"
@@ -175,6 +176,22 @@ TEST_F(GivenCells, AreFoundAgainAsSupports) {
   int faceCount = 0, supportCount = 0;
   EXPECT_FALSE(IsFreeBorderEdge(crossing, level_, edge, faceCount, supportCount));
   EXPECT_EQ(supportCount, 2);
+}
+
+// The end of an edge inside a face is no place on the face's border, where ribs would go on.
+TEST_F(GivenCells, AreNoSupportsInsideAFace) {
+  VyrBody* const floor = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  auto* const face = VyrCellsOf<VyrFace>(floor)[1];
+  AddInnerEdge(floor, face, {3, 5, 0}, {7, 5, 0});
+  const VyrBody* const laid = Keep(LayDown(Keep(MakePolyline(*factory_, {{0, 0, 0}, {3, 5, 0}})), floor));
+  VyrTopologicalOperator op(factory_, &data_, floor);
+  for (const short level : {short{14000}, VyrNewestKroLevel}) {
+    level_->SetLevel(level);
+    VyrCell* next = nullptr;
+    auto* const corner = CellAt<VyrVertex>(laid, {0, 0, 0});
+    EXPECT_EQ(AdvGetCellSupport(&op, corner, face, nullptr, &next, floor), CellAt<VyrVertex>(floor, {0, 0, 0}));
+    EXPECT_EQ(AdvGetCellSupport(&op, CellAt<VyrVertex>(laid, {3, 5, 0}), face, nullptr, &next, floor), nullptr);
+  }
 }
 
 // The curves of an edge lie two apart, so a parallel of its guide runs along it from one to the other.

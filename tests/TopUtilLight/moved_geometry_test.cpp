@@ -138,6 +138,33 @@ TEST_F(MovedGeometry, ParametersOfRoundFacesFollowTheMove) {
   }
 }
 
+// Surfaces without an axis or rulings are followed since level 20500, there at edges of one face only.
+TEST_F(MovedGeometry, ParametersOfFreeFormsFollowTheMove) {
+  VyrBody* const body = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4, 60, 2), 2, 1));
+  const VyrMathTransformation move(0.7, VyrMathLine(VyrMathPoint(3, 1, 2), VyrMathVector(1, 2, 3)));
+  VyrFace* const face = VyrCellsOf<VyrFace>(body)[1];
+  VyrSurface *const from = face->GetSurface(), *const to =
+                                                   VyrCellsOf<VyrFace>(Keep(MakeMoved(body, move)))[1]->GetSurface();
+  for (const auto& [level, followed] : {std::pair(short{20400}, 0), {20500, 3}, {20700, 4}, {VyrNewestKroLevel, 4}}) {
+    level_->SetLevel(level);
+    int count = 0;
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(face)) {
+      VyrMathTransformation2D map;
+      unsigned char isGeneric = 0;
+      if (BuildUVTransformationFromEdge(level_, factory_, body, from, to, face, edge, move, map, nullptr, &isGeneric,
+                                        nullptr)) {
+        continue;
+      }
+      ++count;
+      EXPECT_TRUE(isGeneric);
+      const VyrMathPoint2D there = map * VyrMathPoint2D(0.3, 0.4);
+      EXPECT_NEAR((move * from->EvalPoint({0.3, 0.4})).DistanceTo(to->EvalPoint({there.GetX(), there.GetY()})), 0,
+                  1e-6);
+    }
+    EXPECT_EQ(count, followed) << level;
+  }
+}
+
 TEST_F(MovedGeometry, CurvesFollowTheMove) {
   VyrBody* const solid = Keep(MakeCylinder(*factory_, VyrMathAxis(), 20, 50));
   auto* const ruling = CellAt<VyrEdge>(solid, {20, 0, 25});

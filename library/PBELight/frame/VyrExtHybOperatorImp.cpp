@@ -192,7 +192,7 @@ int VyrExtHybOperatorImp::RunDelegate(const std::function<std::unique_ptr<VyrTop
 }
 
 bool VyrExtHybOperatorImp::CountsForPolyhedral(bool option) const {
-  return option && VyrIsAtLevel(GetSoftwareConfiguration(), VyrNewestKroLevel);
+  return option && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Polyhedral_AllOptions);
 }
 
 int VyrExtHybOperatorImp::RunAsExact() {

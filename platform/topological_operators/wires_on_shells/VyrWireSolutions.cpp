@@ -226,7 +226,11 @@ void VyrWireSolutions::FillBody(VyrBody* into, const VyrListPtrVyrVertex& points
   for (VyrVertex* const point : points_) {
     VyrListPtrVyrCell edges;
     point->GetBoundedCells(into, edges);
-    if (edges.Size() || dropsPoints) continue;
+    if (edges.Size()) continue;
+    if (dropsPoints) {
+      maker_->GetFactory()->Remove(point);
+      continue;
+    }
     VyrVertexInVolume* const domain = into->CreateVertexDomain();
     domain->AddCell(point);
     into->AddDomain(domain);
