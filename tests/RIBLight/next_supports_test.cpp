@@ -62,6 +62,35 @@ TEST_F(NextSupports, AreTheEdgeAndTheFaceBehindIt) {
   ExpectPlaces(GetNext(-1, VyrTopRibPropagationCoarse), {{5, 4, 6}, {10 - x, 4, 3}});
 }
 
+// At the corner of a box the upright edge leaves the roof; all edges in the middle of a saddle go on smoothly.
+TEST_F(NextSupports, BehindACornerAreEdgesThatTheFaceTouches) {
+  const struct {
+    const char* name;
+    VyrBody* shell;
+    VyrMathPoint start, corner;
+    int edges;
+  } cases[] = {{"box", Keep(MakeBox(*factory_, VyrMathO, 10, 10, 6)), {5, 5, 6}, {10, 10, 6}, 2},
+               {"saddle", Keep(MakeSaddle(*factory_, 20, 8)), {4, 4, 0}, VyrMathO, 4}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    SetShell(c.shell, Keep(factory_->CreatePlane({0, 0, 0}, {1, 1, 0}, {0, 0, 1})));
+    macroTool_->SetSuppPropagType(1, 1);
+    StartRib(c.start);
+    const int direction = GetEnd(1).DistanceTo(c.corner) < 1e-6 ? 1 : -1;
+    ASSERT_LT(GetEnd(direction).DistanceTo(c.corner), 1e-6);
+    GetNext(direction);
+    int edges = 0;
+    for (const VyrTopRibSupport* const next :
+         rib_->GetEndNuplet(direction)->GetSupCand(direction, 1)->GetSupportCandidatesList()) {
+      if (next->GetDimension() != 1) continue;
+      ++edges;
+      EXPECT_EQ(next->GetNumberOfBumpers(), 2);
+    }
+    EXPECT_EQ(edges, c.edges);
+    rib_.reset();
+  }
+}
+
 TEST_F(NextSupports, AreNoneBeyondASharpEdgeOfASmoothRib) {
   SetShell(Keep(MakeBox(*factory_, VyrMathO, 10, 8, 6)), Keep(factory_->CreatePlane({0, 4, 0}, {1, 4, 0}, {0, 4, 1})));
   StartRib({5, 4, 6}).acceptsEdges = false;

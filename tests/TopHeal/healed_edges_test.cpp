@@ -2,6 +2,7 @@
 #include "JoinTest.h"
 #include "TestBodies.h"
 #include "VyrCircle.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrMathAxis.h"
 #include "VyrMathPlane.h"
 #include "VyrPCurve.h"
@@ -166,38 +167,43 @@ TEST_F(HealedEdges, AFreeBorderFollowsItsEnds) {
   VyrBody* const body = Keep(MakeHoledSheet(*factory_, 40, 20, 4));
   context_.SetFlexibleMode(true);
   context_.SetHealFreeBorders(true);
-  StartHealing(body);
   const VyrMathPoint centre(20, 10, 0);
   const auto move = [&](const VyrMathPoint& point) {
     return centre + (point - centre) * 1.25 + VyrMathVector(1, 2, 0);
   };
-  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
-    VyrTopHealEdge* const edge = container_->GetHealEdge(i);
-    VyrMathPoint middle;
-    VyrCrvLimits limits;
-    edge->GetMidPoint(middle, limits);
-    for (VyrTopOpVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-      const VyrMathPoint target = move(vertex->GetVertex()->GetMathPoint());
-      auto* const end = static_cast<VyrTopHealVertex*>(vertex);
-      if (!end->HasBorderPoint()) end->SetBorderPoint(target, 0);
-      VyrSurParam at;
-      edge->GetSurface1()->GetParam(target, at);
-      edge->SetEndSurParamsOnSurfaces(vertex, edge->GetSurface1(), edge->GetSurface1(), at, at);
+  for (const int level : {int(VyrNewestKroLevel), VyrKroVersionLevel_FlexPlus_R26SP3_FreeBorder - 1}) {
+    SCOPED_TRACE(level);
+    configuration_->SetLevel(level);
+    StartHealing(body);
+    for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
+      VyrTopHealEdge* const edge = container_->GetHealEdge(i);
+      VyrMathPoint middle;
+      VyrCrvLimits limits;
+      edge->GetMidPoint(middle, limits);
+      for (VyrTopOpVertex* const vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+        const VyrMathPoint target = move(vertex->GetVertex()->GetMathPoint());
+        auto* const end = static_cast<VyrTopHealVertex*>(vertex);
+        if (!end->HasBorderPoint()) end->SetBorderPoint(target, 0);
+        VyrSurParam at;
+        edge->GetSurface1()->GetParam(target, at);
+        edge->SetEndSurParamsOnSurfaces(vertex, edge->GetSurface1(), edge->GetSurface1(), at, at);
+      }
+      edge->ComputeHealedCurve();
+      ASSERT_TRUE(edge->IsHealed());
+      const VyrEdgeCurve* const healed = Keep(edge->GetHealedCurve());
+      VyrCrvParam halfWay;
+      halfWay.SetParam(0.5, healed->GetLimits());
+      EXPECT_LT(healed->EvalPoint(halfWay).DistanceTo(move(middle)), 1e-6) << i;
+      const VyrMathPoint start = healed->EvalPoint(edge->GetHealedOrientation() == 1 ? healed->GetLimits().GetLow()
+                                                                                     : healed->GetLimits().GetHigh());
+      EXPECT_LT(start.DistanceTo(move(edge->GetStartVertex()->GetVertex()->GetMathPoint())), 1e-6) << i;
+      for (VyrPointOnEdgeCurve* const end : {edge->GetStartHealedPoec(), edge->GetEndHealedPoec()}) {
+        if (end) Keep(end);
+      }
     }
-    edge->ComputeHealedCurve();
-    ASSERT_TRUE(edge->IsHealed());
-    const VyrEdgeCurve* const healed = Keep(edge->GetHealedCurve());
-    VyrCrvParam halfWay;
-    halfWay.SetParam(0.5, healed->GetLimits());
-    EXPECT_LT(healed->EvalPoint(halfWay).DistanceTo(move(middle)), 1e-6) << i;
-    const VyrMathPoint start = healed->EvalPoint(edge->GetHealedOrientation() == 1 ? healed->GetLimits().GetLow()
-                                                                                   : healed->GetLimits().GetHigh());
-    EXPECT_LT(start.DistanceTo(move(edge->GetStartVertex()->GetVertex()->GetMathPoint())), 1e-6) << i;
-    for (VyrPointOnEdgeCurve* const end : {edge->GetStartHealedPoec(), edge->GetEndHealedPoec()}) {
-      if (end) Keep(end);
-    }
+    EXPECT_EQ(container_->GetNbHealEdges(), 6);
+    container_.reset();
   }
-  EXPECT_EQ(container_->GetNbHealEdges(), 6);
 }
 
 // A dome of radius 5 on the cylinder touches it along a circle, which no intersection of the two finds: the plane of

@@ -236,6 +236,13 @@ TEST_F(MovedGeometry, AFilletHasARadiusAndCircularSections) {
   auto* const half = CellAt<VyrFace>(pin, {0, 2.5, 5});
   VyrRibbonsReorderTracker tracker;
   tracker.Remember(half, 5, VyrFilletRadiusConstant, VyrFilletSectionCircle);
+  const VyrRawColldouble weights = {1, std::sqrt(0.5), 1, 1, std::sqrt(0.5), 1};
+  VyrBody* const quarter = Keep(MakeSurfaceBody(
+      *factory_,
+      factory_->CreateNurbsSurface(2, {0, 1}, {3, 3}, 1, {0, 1}, {2, 2},
+                                   {{5, 0, 0}, {5, 5, 0}, {0, 5, 0}, {5, 0, 9}, {5, 5, 9}, {0, 5, 9}}, &weights)));
+  auto* const spline = VyrCellsOf<VyrFace>(quarter)[1];
+  tracker.Remember(spline, 5, VyrFilletRadiusConstant, VyrFilletSectionCircle);
   VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane());
   VyrBlendData data;
   data.supports[0] = floor;
@@ -255,6 +262,7 @@ TEST_F(MovedGeometry, AFilletHasARadiusAndCircularSections) {
       {"wall", CellAt<VyrFace>(bend, {15, 4, 10}), nullptr, 0, VyrIsoNone, VyrIsoNone, false},
       {"half a pin", half, nullptr, 0, VyrIsoNone, VyrIsoNone, false},
       {"half a pin that was a fillet", half, &tracker, 5, VyrIsoV, VyrIsoNone, false},
+      {"spline that was a fillet", spline, &tracker, 5, VyrIsoV, VyrIsoNone, false},
       {"free-form fillet", VyrCellsOf<VyrFace>(freeForm)[1], nullptr, 4, VyrIsoV, VyrIsoNone, true},
   };
   for (const auto& c : cases) {

@@ -29,9 +29,11 @@
 #include "VyrPNurbsCurve.h"
 #include "VyrParallelConnectTool.h"
 #include "VyrPlane.h"
+#include "VyrPoint.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrSimCurve.h"
 #include "VyrTolerance.h"
+#include "VyrTorus.h"
 
 namespace {
 
@@ -148,6 +150,36 @@ TEST_F(Parallels, ArcsRunRoundTheirPoint) {
   const auto* const track = dynamic_cast<VyrEdgeCurve*>(connect->GetSolution()->GetTrack(1));
   EXPECT_LT(track->EvalPoint(track->GetLimits().GetLow()).DistanceTo({1, -1, 0}), 1e-6);
   EXPECT_LT(track->EvalPoint(track->GetLimits().GetHigh()).DistanceTo({1, 5, 0}), 1e-6);
+}
+
+// A circle about a point of a ring passes a side of the face by a trifle, on either side: what stays is one arc.
+TEST_F(Parallels, ArcsThatHardlyLeaveAreWhole) {
+  VyrSurface* const ring = Keep(factory_->CreateTorus(VyrMathAxis(), 40, 15, -1, 1, -1, 1));
+  VyrPoint* const centre = Keep(factory_->CreateCartesianPoint({55, 0, 0}));
+  const double reach = 40 * 2 * std::asin(3 / 110.0);  // in U
+  for (const double beyond : {1.0, 0.05, 0.01}) {
+    for (const int side : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << beyond << ", side " << side);
+      const double cut = reach - beyond;
+      VyrSurLimits limits = ring->GetLimits();
+      limits.SetExtremities(side > 0 ? -10 : -cut, -10, side > 0 ? cut : 10, 10, ring);
+      VyrEuclidianCornerTool tool(nullptr, 1, 3);
+      const std::unique_ptr<VyrConnect> connect(CreateConnect(factory_, nullptr, centre, ring, 1, &tool));
+      connect->SetLimits(limits);
+      ASSERT_EQ(connect->GetNumberOfSolutions(), 1);
+      const auto* const track = dynamic_cast<VyrEdgeCurve*>(connect->GetSolution()->GetTrack(1));
+      const VyrCrvLimits whole = track->GetLimits();
+      VyrCrvParam middle;
+      middle.SetParam(0.5, whole);
+      const double angle = side * cut / 40;
+      for (const VyrCrvParam& end : {whole.GetLow(), whole.GetHigh()}) {
+        const VyrMathPoint at = track->EvalPoint(end);
+        EXPECT_NEAR(std::atan2(at.GetY(), at.GetX()), angle, 1e-6);
+        EXPECT_NEAR(at.DistanceTo({55, 0, 0}), 3, 1e-5);
+      }
+      EXPECT_LT(track->EvalPoint(middle).GetY() * side, -2.9);
+    }
+  }
 }
 
 // Beyond the centre of an arc the parallel runs back, and just there it is a point.

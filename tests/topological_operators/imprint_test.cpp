@@ -94,6 +94,18 @@ TEST_F(Imprint, AVolumeFallsIntoTheRegionsThatFacesPart) {
   EXPECT_NEAR(MeasureVolume(corners), 2 * 5832 - 729, 1e-2);
 }
 
+// The wall around the inner solid is a region of its own, however thin.
+TEST_F(Imprint, ASolidInAThinWallIsAHollowInIt) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 18, 18, 18));
+  for (const double wall : {0.015, 0.008, 0.004}) {
+    SCOPED_TRACE(wall);
+    const double size = 18 - 2 * wall;
+    const VyrBody* const parted = Unite(box, Keep(MakeBox(*factory_, {wall, wall, wall}, size, size, size)));
+    EXPECT_EQ(parted->GetNbCells(3), 2);
+    EXPECT_NEAR(MeasureVolume(parted), 5832, 1e-6);
+  }
+}
+
 TEST_F(Imprint, TheJournalLeadsFromSolidsToTheirPiecesAndBack) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   const struct {

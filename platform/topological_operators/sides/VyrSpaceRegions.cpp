@@ -374,20 +374,22 @@ std::vector<VyrFaceLayers::Around> VyrSpaceRegions::GetBorder(int face) const {
 
 bool VyrSpaceRegions::GetPointBeside(const Skin& skin, VyrMathPoint& point) const {
   if (!all_) all_.emplace(AsSkins(faces_));
-  // Where another face touches, of this skin or not, the region has no room.
-  const auto hasRoom = [&](const Side& side, const VyrSurParam& at) {
-    VyrMathVector normal;
-    if (!side.face->EvalNormal(at, normal)) return false;
-    const double step = 10 * side.face->GetTolerance().GetResolution();
-    point = side.face->GetSurface()->EvalPoint(at) + normal * (step * side.sense);
-    return !all_->IsNearSkin(point, 2 * step, side.face);
-  };
-  for (const Side& side : skin) {
-    VyrSurParam at;
-    if (side.face->GetInnerParam(at) && hasRoom(side, at)) return true;
-  }
-  for (const Side& side : skin) {
-    if (VyrServesInFace(*side.face, [&](const VyrSurParam& at) { return hasRoom(side, at); })) return true;
+  // Where another face touches, of this skin or not, the region has no room. Thin walls have a little.
+  for (const double away : {10.0, 1.2}) {  // in resolutions
+    const auto hasRoom = [&](const Side& side, const VyrSurParam& at) {
+      VyrMathVector normal;
+      if (!side.face->EvalNormal(at, normal)) return false;
+      const double step = away * side.face->GetTolerance().GetResolution();
+      point = side.face->GetSurface()->EvalPoint(at) + normal * (step * side.sense);
+      return !all_->IsNearSkin(point, 2 * step, side.face);
+    };
+    for (const Side& side : skin) {
+      VyrSurParam at;
+      if (side.face->GetInnerParam(at) && hasRoom(side, at)) return true;
+    }
+    for (const Side& side : skin) {
+      if (VyrServesInFace(*side.face, [&](const VyrSurParam& at) { return hasRoom(side, at); })) return true;
+    }
   }
   return GetPointInThinRegion(skin, point);
 }
