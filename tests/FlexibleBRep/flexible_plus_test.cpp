@@ -160,6 +160,32 @@ TEST_F(FlexiblePlusTest, MovesWallsOfAnOpenBox) {
   }
 }
 
+// The lids of a step are in two pieces, and the edge between them goes on as the rim of the other step. Past the end of
+// that rim it would run out and back.
+TEST_F(FlexiblePlusTest, MovesTheSideOfAStepAlongTheRimOfAnother) {
+  PatchBody profile(*factory_);
+  VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  profile.AddFace(floor, {profile.MakePolygon(floor, {{0, 0}, {5, 0}, {20, 0}, {20, 10}, {0, 10}})});
+  profile.AddFace(floor, {profile.MakePolygon(floor, {{0, 0}, {0, -8}, {5, -8}, {5, 0}})});
+  VyrPrismBasic push(factory_, &data_, Keep(profile.MakeShell()), {0, 0, 1}, 0, 5);
+  push.SetSurfacicResult(0);
+  push.Run();
+  VyrBody* const block = MakeFrozen(push.GetResult());
+  const auto move = [&](double by, const VyrListPtrVyrFace& walls) {
+    VyrListPtrVyrFace faces = walls;
+    const auto flexible = MakeOperator(block);
+    flexible->SetFacesTransfo(faces, Shift({by, 0, 0}));
+    flexible->Run();
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    return MeasureVolume(result);
+  };
+  VyrFace *const side = CellAt<VyrFace>(block, {5, -4, 2.5}), *const next = CellAt<VyrFace>(block, {20, 5, 2.5});
+  for (const double by : {-2, 10}) EXPECT_NEAR(move(by, {side}), 5 * (200 + 8 * (5 + by)), 1e-3);
+  EXPECT_THROW(move(18, {side}), VyrTopOpIntError);
+  EXPECT_NEAR(move(18, {side, next}), 5 * (380 + 8 * 23), 1e-3);
+}
+
 // A step whose upper side goes below the lower one: its side looks the other way then. The lids may have a hole.
 TEST_F(FlexiblePlusTest, TurnsAStepRound) {
   for (const bool hasHole : {false, true}) {

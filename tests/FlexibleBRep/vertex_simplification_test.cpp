@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <sstream>
 
 #include "BodyMeasures.h"
 #include "CellsTest.h"
@@ -11,6 +12,7 @@
 #include "VyrCreateFlexibleOperators.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
+#include "VyrKroOutput.h"
 #include "VyrTopXSimplif.h"
 
 namespace {
@@ -67,10 +69,15 @@ TEST_F(VertexSimplificationTest, TakesNamedVerticesThatQualify) {
   const auto simplifier = MakeOperator(ShellOf(box_));
   simplifier->AddVertex(CellAt<VyrVertex>(box_, {5, 0, 30}));
   simplifier->AddVertex(CellAt<VyrVertex>(box_, {0, 0, 30}));
+  simplifier->SetDoNotAllowGapReport();
   const auto replayed =
       ReloadFromRecord<VyrTopXSimplif>(factory_, [&] { EXPECT_EQ(Run(*simplifier)->GetNbCells(0), 11); });
   ASSERT_TRUE(replayed);
   EXPECT_EQ(Run(*replayed)->GetNbCells(0), 11);
+  std::ostringstream text;
+  VyrKroOutput out(text);
+  replayed->Dump(out);
+  EXPECT_NE(text.str().find("_GapReporting : FALSE"), std::string::npos) << text.str();
 }
 
 TEST_F(VertexSimplificationTest, AnswersOneWhereNothingCanGo) {

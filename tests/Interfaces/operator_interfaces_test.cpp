@@ -66,6 +66,7 @@ TEST_F(OperatorInterfacesTest, AnOperatorGoesWithItsLastInterface) {
   top->Run();
   VyrBody* const result = Keep(inner->GetResult());
   EXPECT_EQ(CellsOf<VyrFace>(result).Size(), 5);
+  EXPECT_EQ(inner->GetLiveResult(), result);
   EXPECT_EQ(top->Release(), 0u);
   EXPECT_TRUE(isAlive_);
   EXPECT_EQ(inner->Release(), 0u);

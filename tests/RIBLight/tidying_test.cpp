@@ -98,7 +98,7 @@ TEST_F(RibTidying, TakesBackWhatItCut) {
     }
     return count;
   };
-  rib_->UpdateInternalCutting(0, 0, 0);
+  rib_->UpdateInternalCutting(0, 0, 1);
   rib_->UpdateEndCutting(2);
   EXPECT_GT(countCuts(), 0);
   rib_->Isolate(false);

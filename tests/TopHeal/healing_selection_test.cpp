@@ -50,6 +50,9 @@ TEST_F(HealingSelectionTest, AllShellsOfABodyAreHealed) {
   healing->SetGlobalHealing(1);
   healing->Run();
   EXPECT_EQ(CountGaps(Keep(healing->GetResult())), 0);
+  std::ostringstream text;
+  VyrKroOutput out(text);
+  EXPECT_EQ(healing->CheckOutput(out), 0) << text.str();
 }
 
 // A second run is refused, and leaves the result of the first one, also of a body without gaps.
@@ -282,26 +285,30 @@ TEST_F(HealingSelectionTest, AForeignErrorLeavesNothingBehind) {
   EXPECT_GT(stops, 2);
 }
 
+// Also when the new body is there already, and in older models.
 TEST_F(HealingSelectionTest, AStoppedHealingLeavesNothingBehind) {
   static int stepsLeft;
   VyrBody* const body = MakeGapedBoxes(1);
-  int stops = 0;
-  for (bool wasStopped = true; wasStopped; ++stops) {
-    SCOPED_TRACE(stops);
-    const FactoryGuard guard(factory_);
-    stepsLeft = stops;
-    const std::unique_ptr<VyrTopHealOperator> heal(VyrCreateTopHealOperator(factory_, &data_, body));
-    heal->SetGlobalHealing(1);
-    heal->EnableInterrupt([](int, int) -> unsigned char { return stepsLeft-- == 0; });
-    wasStopped = false;
-    try {
-      heal->Run();
-      factory_->Remove(heal->GetResult());
-    } catch (const VyrKroInputError&) {
-      wasStopped = true;
+  for (const short level : {VyrNewestKroLevel, short{7000}}) {
+    configuration_->SetLevel(level);
+    int stops = 0;
+    for (bool wasStopped = true; wasStopped; ++stops) {
+      SCOPED_TRACE(testing::Message() << "level " << level << ", stop " << stops);
+      const FactoryGuard guard(factory_);
+      stepsLeft = stops;
+      const std::unique_ptr<VyrTopHealOperator> heal(VyrCreateTopHealOperator(factory_, &data_, body));
+      heal->SetGlobalHealing(1);
+      heal->EnableInterrupt([](int, int) -> unsigned char { return stepsLeft-- == 0; });
+      wasStopped = false;
+      try {
+        heal->Run();
+        factory_->Remove(heal->GetResult());
+      } catch (const VyrKroInputError&) {
+        wasStopped = true;
+      }
     }
+    EXPECT_GE(stops, 15) << "at each step and for each edge";
   }
-  EXPECT_GT(stops, 15) << "at each step and for each edge";
 }
 
 // Gaps below the trigger are left alone.

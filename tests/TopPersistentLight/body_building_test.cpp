@@ -72,7 +72,8 @@ TEST_F(BodyBuildingTest, WiresBoundTheFirstSkin) {
 TEST_F(BodyBuildingTest, BodiesAreMadeOfChosenFaces) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   VyrFaceHashTable lid;
-  lid.Insert(CellAt<VyrFace>(box, {5, 5, 10}));
+  VyrFace* const top = CellAt<VyrFace>(box, {5, 5, 10});
+  EXPECT_EQ(VyrTopLightUtil::AddToHashTable({top, top}, lid), 1);
   EXPECT_NEAR(MeasureArea(Sound(VyrTopLightUtil::CallFastCreateBody(factory_, box, lid, 1, 0, 0))), 100, 1e-9);
   EXPECT_NEAR(MeasureArea(Sound(VyrTopLightUtil::CallFastCreateBody(factory_, box, lid, 1, 0, 1))), 500, 1e-9);
   VyrFaceHashTable all;

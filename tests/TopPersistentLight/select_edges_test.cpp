@@ -177,8 +177,11 @@ TEST_F(SelectEdges, InRows) {
     // The other way to tell alike edges says the same of these.
     setenv("VyrDevelopmentStage", "TRUE", 1);
     setenv("VyrQMO_SelectEdgeEnhancement", "1", 1);
+    setenv("QMOTrace", "7", 1);
+    testing::internal::CaptureStdout();
     EXPECT_EQ(Run(*Make(it.body, EdgesAt(it.body, it.edges), CSE_FILLET_LIKE_EDGE)).Size(), it.count);
-    for (const char* name : {"VyrDevelopmentStage", "VyrQMO_SelectEdgeEnhancement"}) unsetenv(name);
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "_ResultFaceList.Size() = " + std::to_string(it.count) + "\n");
+    for (const char* name : {"VyrDevelopmentStage", "VyrQMO_SelectEdgeEnhancement", "QMOTrace"}) unsetenv(name);
   }
 }
 

@@ -253,7 +253,6 @@ void VyrTopHealOpeImp::RemoveResult() {
   VyrBody* const result = container_->GetResultBodyIfAny();
   SetResult(nullptr);
   if (!result || workingBody_ || result == body_) return;
-  if (!VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_R21SP2)) return;
   container_->ForgetResult();
   factory_->Remove(result);
 }

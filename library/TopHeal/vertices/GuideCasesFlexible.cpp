@@ -326,6 +326,15 @@ bool GuideCases::ContinueSmoothEdge(VyrTopHealEdge* smooth, VyrTopHealFace* flex
   const VyrMathPoint place = flexible->GetSurface()->EvalPoint(onFlexible);
   VyrMathPoint mean;
   vertex_.GetAveragePoint(mean);
+  // Past the other end of the fourth edge, where that stays, the border would run out to the vertex and back.
+  VyrTopHealVertex* const next = VyrCastToHealObject(fourth->GetOtherVertex(&vertex_));
+  const VyrListPtrVyrTopHealFace around = next->GetHealFaces();
+  VyrMathPoint end;
+  next->GetAveragePoint(end);
+  if (std::none_of(around.begin(), around.end(), [](VyrTopHealFace* face) { return face->IsFlexible(); }) &&
+      (mean - end) * (place - end) <= 0) {
+    vertex_.ThrowBadTopology();
+  }
   const double length = mean.DistanceTo(place) + 100 * run_.resolution;
   smooth->Extrapolate(&vertex_, 1, &length);
   VyrSurParam onSmooth;
