@@ -23,6 +23,7 @@
 #include "VyrMath3x3Matrix.h"
 #include "VyrMathPlane.h"
 #include "VyrMathTransformation.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
@@ -601,6 +602,133 @@ TEST_F(FlexibleBRepTest, RaisesALidWithARoundThatIsCutInHalves) {
   VyrBody* const raised = Run(*flexible);
   ASSERT_TRUE(raised);
   EXPECT_NEAR(MeasureVolume(raised), 1800 - 20 * (4 - VyrPI), 1e-3);
+}
+
+// Two neighbouring sides of a pyramid lean over its apex, which stays. Only with a CRT level does it tell where the
+// edge between them ends, once those beside them have their curves.
+TEST_F(FlexibleBRepTest, LeansSidesOfAPyramidOverItsApex) {
+  const VyrMathPoint apex(0, 0, 10);
+  const auto makePyramid = [&](double x, double y) {
+    const VyrMathPoint corners[] = {{-10, -10, 0}, {x, -10, 0}, {x, y, 0}, {-10, y, 0}};
+    PatchBody parts(*factory_);
+    const auto addFace = [&](const std::vector<VyrMathPoint>& border) {
+      VyrPlane* const plane = Keep(factory_->CreatePlane(border[0], border[1], border[2]));
+      std::vector<VyrSurParam> places(border.size());
+      for (std::size_t i = 0; i < border.size(); ++i) plane->GetParam(border[i], places[i]);
+      parts.AddFace(plane, {parts.MakePolygon(plane, places)});
+    };
+    addFace({corners[3], corners[2], corners[1], corners[0]});
+    for (int i = 0; i < 4; ++i) addFace({corners[i], corners[(i + 1) % 4], apex});
+    return Keep(parts.MakeSolid());
+  };
+  VyrBody* const pyramid = makePyramid(10, 10);
+  const struct {
+    double x, y;
+    std::vector<VyrMathPoint> laidDown;  // middles of edges
+    int crt;
+  } cases[] = {
+      {15, 10, {}, 0},
+      {15, 10, {{5, -5, 5}}, 0},
+      {15, 12, {}, 0},
+      {15, 12, {{5, -5, 5}, {-5, 5, 5}}, 100},
+  };
+  for (const auto& [x, y, laidDown, crt] : cases) {
+    SCOPED_TRACE(testing::Message() << "case " << &x - &cases[0].x);
+    VyrBody* const wanted = makePyramid(x, y);
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(pyramid);
+    flexible->SetNewSurface(CellAt<VyrFace>(pyramid, {5, 0, 5}), CellAt<VyrFace>(wanted, {x / 2, 0, 5})->GetSurface());
+    if (y != 10) {
+      flexible->SetNewSurface(CellAt<VyrFace>(pyramid, {0, 5, 5}),
+                              CellAt<VyrFace>(wanted, {0, y / 2, 5})->GetSurface());
+    }
+    for (const VyrMathPoint& middle : laidDown) {
+      const VyrEdge* const edge =
+          CellAt<VyrEdge>(wanted, {middle.GetX() > 0 ? x / 2 : -5, middle.GetY() > 0 ? y / 2 : -5, 5});
+      flexible->SetLaydownEdge(CellAt<VyrEdge>(pyramid, middle), edge->GetCurve(), edge->GetLimits());
+    }
+    if (crt != 0) flexible->GetImplementation()->SetCRT(crt);
+    VyrBody* const changed = Run(*flexible);
+    ASSERT_TRUE(changed);
+    EXPECT_NEAR(MeasureVolume(changed), (10 + x) * (10 + y) * 10 / 3, 1e-3);
+  }
+}
+
+// The upper border of a spline wall dips between its ends: the raised rim leaves the surface there, and comes back.
+TEST_F(FlexibleBRepTest, RaisesALidOverTheBorderOfASplineWall) {
+  std::vector<VyrMathPoint> poles;
+  for (const bool isAbove : {false, true}) {
+    for (const double side : {-1, 0, 1}) {
+      poles.push_back({20 + 25 * side, side == 0 ? -3.0 : 0.0, !isAbove ? -5 : side == 0 ? 8.5 : 12.5});
+    }
+  }
+  VyrSurface* const wall = Keep(factory_->CreateNurbsSurface(2, {0, 50}, {3, 3}, 1, {0, 15}, {2, 2}, poles));
+  VyrBody* const box = Keep(MakeBox(*factory_, VyrMathO, 40, 20, 9));
+  const std::unique_ptr<VyrTopFlexibleBRep> bulging = MakeOperator(box);
+  bulging->SetNewSurface(CellAt<VyrFace>(box, {20, 0, 4}), wall);
+  VyrBody* const part = Run(*bulging);
+  ASSERT_TRUE(part);
+  const std::unique_ptr<VyrTopFlexibleBRep> raising = MakeOperator(part);
+  raising->SetNewSurface(CellAt<VyrFace>(part, {20, 10, 9}), Keep(MakePlane({0, 0, 11}, {1, 0, 0}, {0, 1, 0})));
+  VyrBody* const raised = Run(*raising);
+  ASSERT_TRUE(raised);
+  EXPECT_NEAR(MeasureVolume(raised), (40 * 20 + 47.2) * 11, 1e-3);
+}
+
+// Lid and front of a block each run smoothly into a round, and both borders end in one corner. Where the rounds begin
+// is said by the limits of the new surfaces.
+TEST_F(FlexibleBRepTest, MovesALidAndAFrontWhoseRoundsBeginInOneCorner) {
+  constexpr double kRadius = 10, kLong = 20;
+  const auto makeBar = [&](double height, const VyrMathVector& upwards, const VyrMathDirection& along) {
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, upwards));
+    const auto line = [&](double u0, double v0, double u1, double v1) {
+      return PatchBody::Side{factory_->CreatePLine(plane, {u0, v0, plane}, {u1, v1, plane})};
+    };
+    const double wide = kRadius * (1 + std::sqrt(0.75)), low = height - kRadius / 2;
+    const PatchBody::Side round{
+        factory_->CreatePCircle(plane, {kRadius, height - kRadius, plane}, kRadius, VyrPI / 6, VyrPIBY2)};
+    PatchBody profile(*factory_);
+    profile.AddFace(plane, {{line(0, 0, wide, 0), line(wide, 0, wide, low), round, line(kRadius, height, 0, height),
+                             line(0, height, 0, 0)}});
+    VyrPrismBasic push(factory_, &data_, Keep(profile.MakeShell()), along, -kLong, 2 * kLong);
+    push.SetSurfacicResult(0);
+    push.Run();
+    return Keep(MakeFreeShells(Keep(push.GetResult())));
+  };
+  const auto makeBlock = [&](double size) {
+    const std::unique_ptr<VyrHybTrim> common(
+        VyrCreateTopTrimShell(factory_, &data_, makeBar(size, {0, 0, 1}, {0, 1, 0}),
+                              makeBar(size, {0, 1, 0}, {0, 0, 1}), POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    common->Run();
+    return Keep(common->GetResult());
+  };
+  VyrBody *const block = makeBlock(15), *const wanted = makeBlock(16);
+  using Give = void (VyrTopFlexibleBRep::*)(VyrEdge*);
+  const Give isIsoparametric = &VyrTopFlexibleBRep::SetIsoParametricCurve;
+  const Give isTangent = &VyrTopFlexibleBRep::SetCanonicalTangentEdge;
+  for (const auto& [ofLid, ofFront] :
+       {std::pair(isIsoparametric, isIsoparametric), {isIsoparametric, isTangent}, {isTangent, isIsoparametric}}) {
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(block);
+    const double middle = kRadius * 1.5, drop = kRadius * (1 - std::sqrt(0.75));
+    for (const VyrMathPoint& place : {VyrMathPoint(5, 5, 0), VyrMathPoint(middle, 5, -drop)}) {
+      for (const bool isLid : {true, false}) {
+        const auto getFace = [&](VyrBody* body, double size) {
+          const double high = size + place.GetZ();
+          return CellAt<VyrFace>(body,
+                                 isLid ? VyrMathPoint(place.GetX(), 5, high) : VyrMathPoint(place.GetX(), high, 5));
+        };
+        VyrFace* const image = getFace(wanted, 16);
+        VyrSurLimits limits;
+        image->GetParamLimits(limits);
+        flexible->SetNewSurface(getFace(block, 15), image->GetSurface(), &limits);
+      }
+    }
+    (flexible.get()->*ofLid)(CellAt<VyrEdge>(block, {kRadius, 7.5, 15}));
+    (flexible.get()->*ofFront)(CellAt<VyrEdge>(block, {kRadius, 15, 7.5}));
+    VyrBody* const moved = Run(*flexible);
+    ASSERT_TRUE(moved);
+    EXPECT_NEAR(MeasureVolume(moved), MeasureVolume(wanted), 1e-2);
+    EXPECT_NEAR(MeasureArea(moved), MeasureArea(wanted), 1e-2);
+  }
 }
 
 // A round solid takes the surfaces of its moved copy, and nobody says which way they look. The copy gives the curves of
