@@ -246,6 +246,31 @@ TEST_F(RoundingTest, KeepsItsBordersOnANewSurface) {
   }
 }
 
+// A given line on the seam of the new surface has two images there: the border takes the one on its face's side.
+TEST_F(RoundingTest, EndsOnTheRightSideOfItsSeam) {
+  VyrBody* const solid = Keep(MakeBar(*factory_, 3));
+  VyrBody* const wanted = Keep(MakeBar(*factory_, 4));
+  const auto getRound = [](VyrBody* bar, double radius) {
+    const VyrListPtrVyrFace faces = CellsOf<VyrFace>(bar);
+    return *std::ranges::find_if(faces, [&](VyrFace* face) { return IsRounding(face, radius); });
+  };
+  for (const double seam : {0.0, VyrPIBY2}) {
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, solid));
+    flexible->GetImplementation()->SetCRT(100);
+    const VyrMathAxis& axis = VyrAs<VyrCylinder>(getRound(wanted, 4)->GetSurface())->GetAxis();
+    flexible->SetNewSurface(getRound(solid, 3), Keep(factory_->CreateCylinder(axis, 4, seam, seam + Vyr2PI, -50, 50)));
+    for (const auto& [before, after] : {std::pair(VyrMathPoint(10, 4, 7), VyrMathPoint(10, 4, 6)),
+                                        {VyrMathPoint(7, 4, 10), VyrMathPoint(6, 4, 10)}}) {
+      const VyrEdge* const border = CellAt<VyrEdge>(wanted, after);
+      flexible->SetLaydownEdge(CellAt<VyrEdge>(solid, before), border->GetCurve(), border->GetLimits());
+    }
+    flexible->Run();
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(wanted), 1e-6);
+  }
+}
+
 // An end of the bar gets a plane along it, where nothing can end.
 TEST_F(RoundingTest, LeavesNothingWhenItFails) {
   const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator({"", MakeBar, 0, true}, false);
