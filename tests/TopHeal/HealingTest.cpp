@@ -764,6 +764,34 @@ TEST_F(HealingTest, ABorderEdgeShorterThanTheGapKeepsItsWay) {
   }
 }
 
+// Flexible runs tell how far the faces stood apart along the edges that they have drawn anew.
+TEST_F(HealingTest, ANewLidClosesTheGapUnderTheOldOne) {
+  VyrBody* const joined =
+      JoinUnderTop(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30), MakeBox(*factory_, {0, 0, 0}, 10, 20, 30.01));
+  const std::unique_ptr<VyrTopHealOperator> healing(
+      VyrCreateTopHealOperator(factory_, &data_, joined, ShellOf(joined)));
+  VyrTopHealOpeImp& options = *healing->GetImplementation();
+  options.SetFlexibleMode();
+  options.SetIsoParametricLevel(1);
+  VyrListPtrVyrSurLimits limits;
+  limits.Append(nullptr);
+  VyrRawCollint orientations;
+  orientations.Append(0);
+  options.SetNewSurfsOfFaces({CellAt<VyrFace>(joined, {5, 10, 30.01})},
+                             {factory_->CreatePlane({0, 0, 32}, {1, 0, 32}, {0, 1, 32})}, limits, orientations);
+  healing->Run();
+  EXPECT_NEAR(std::abs(MeasureVolume(Check(healing->GetResult()))), 6400, 1e-3);
+  unsigned char flag = 0;
+  VyrListPtrVyrEdge edges;
+  VyrRawColldouble before, after;
+  options.GetRecomputedEdges(flag, edges, nullptr, &before, &after);
+  ASSERT_EQ(edges.Size(), 4);
+  for (int i = 1; i <= 4; ++i) {
+    EXPECT_NEAR(before[i], 0.01, 1e-6);
+    EXPECT_LT(after[i], 1e-6);
+  }
+}
+
 // The faces around one with a new surface follow it, whichever way the surface looks.
 struct NewPlane {
   const char* name;

@@ -246,6 +246,53 @@ TEST_F(RoundingTest, KeepsItsBordersOnANewSurface) {
   }
 }
 
+// A new surface that ends a little before its borders is carried on to them where the borders are to stay.
+TEST_F(RoundingTest, GrowsToItsBorders) {
+  VyrBody* const solid = Keep(MakeBar(*factory_, 3));
+  const VyrListPtrVyrFace faces = CellsOf<VyrFace>(solid);
+  VyrFace* const round = *std::ranges::find_if(faces, [](VyrFace* face) { return IsRounding(face, 3); });
+  const VyrMathAxis& axis = VyrAs<VyrCylinder>(round->GetSurface())->GetAxis();
+  const auto run = [&](double missing, bool bordersStay) {
+    VyrSurface* const surface = Keep(factory_->CreateCylinder(axis, 3, missing, VyrPIBY2 - missing, -50, 50));
+    const VyrSurLimits limits = surface->GetLimits();
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, solid));
+    flexible->SetNewSurface(round, surface, &limits);
+    flexible->LaydownAllSmoothBorderEdges(bordersStay);
+    flexible->Run();
+    return Keep(flexible->GetResult());
+  };
+  VyrBody* const result = run(0.01, true);
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_NEAR(MeasureVolume(result), MeasureVolume(solid), 1e-6);
+  EXPECT_THROW(run(0.01, false), VyrTopOpIntError);
+  EXPECT_THROW(run(0.1, true), VyrTopOpIntError);
+}
+
+// A given line on the seam of the new surface has two images there: the border takes the one on its face's side.
+TEST_F(RoundingTest, EndsOnTheRightSideOfItsSeam) {
+  VyrBody* const solid = Keep(MakeBar(*factory_, 3));
+  VyrBody* const wanted = Keep(MakeBar(*factory_, 4));
+  const auto getRound = [](VyrBody* bar, double radius) {
+    const VyrListPtrVyrFace faces = CellsOf<VyrFace>(bar);
+    return *std::ranges::find_if(faces, [&](VyrFace* face) { return IsRounding(face, radius); });
+  };
+  for (const double seam : {0.0, VyrPIBY2}) {
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, solid));
+    flexible->GetImplementation()->SetCRT(100);
+    const VyrMathAxis& axis = VyrAs<VyrCylinder>(getRound(wanted, 4)->GetSurface())->GetAxis();
+    flexible->SetNewSurface(getRound(solid, 3), Keep(factory_->CreateCylinder(axis, 4, seam, seam + Vyr2PI, -50, 50)));
+    for (const auto& [before, after] : {std::pair(VyrMathPoint(10, 4, 7), VyrMathPoint(10, 4, 6)),
+                                        {VyrMathPoint(7, 4, 10), VyrMathPoint(6, 4, 10)}}) {
+      const VyrEdge* const border = CellAt<VyrEdge>(wanted, after);
+      flexible->SetLaydownEdge(CellAt<VyrEdge>(solid, before), border->GetCurve(), border->GetLimits());
+    }
+    flexible->Run();
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(wanted), 1e-6);
+  }
+}
+
 // An end of the bar gets a plane along it, where nothing can end.
 TEST_F(RoundingTest, LeavesNothingWhenItFails) {
   const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator({"", MakeBar, 0, true}, false);
