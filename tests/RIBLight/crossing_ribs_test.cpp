@@ -314,16 +314,19 @@ TEST_F(CrossingRibs, AreMetByTheNupletAfterATurn) {
 // Where a line crosses two circles, the places are the same for ribs that run together.
 TEST_F(CrossingRibs, WithEqualCirclesMakeTheSameCouples) {
   for (const double radius : {2.0, 2.5}) {
-    const auto line = MakeRib({0, 15, 0}, {1, 15, 0}, {15, 15, 0}), circle = MakeCircle({15, 15, 0}, 2, 0, {15, 15, 0}),
-               other = MakeCircle({15, 15, 0}, radius, 1, {15, 15, 0});
-    const auto makeCouple = [&](VyrTopRib& second) {
-      const Crossing crossing = Cross(*line, 0, second, 0, false).at(0);
-      const VyrSupContact contacts[2];
-      return std::make_unique<VyrRibContactCouple>(line.get(), &second, contacts, crossing.first, crossing.second);
-    };
-    EXPECT_EQ(makeCouple(*circle)->HasSameNuplets(makeCouple(*other).get()), radius == 2);
+    {
+      const auto line = MakeRib({0, 15, 0}, {1, 15, 0}, {15, 15, 0}),
+                 circle = MakeCircle({15, 15, 0}, 2, 0, {15, 15, 0}),
+                 other = MakeCircle({15, 15, 0}, radius, 1, {15, 15, 0});
+      const auto makeCouple = [&](VyrTopRib& second) {
+        const Crossing crossing = Cross(*line, 0, second, 0, false).at(0);
+        const VyrSupContact contacts[2];
+        return std::make_unique<VyrRibContactCouple>(line.get(), &second, contacts, crossing.first, crossing.second);
+      };
+      EXPECT_EQ(makeCouple(*circle)->HasSameNuplets(makeCouple(*other).get()), radius == 2);
+    }
+    RemoveCrossings();
   }
-  RemoveCrossings();
 }
 
 // A rib was parted where another one crosses it: both parts end in the crossing then.
