@@ -34,6 +34,8 @@ private:
   // Without the flag a failure freezes the vertex.
   void ComputeGuidesForSharpCase_4Standard(bool* success = nullptr);
   void ComputeGuidesForSharpCase_4Partial();
+  // Three faces that have a line in common still meet where the vertex was, when it goes along that with the fourth.
+  bool HasGoneFrom(const Corner& corner, VyrTopOpFace* fourth);
   void ComputeGuidesForSharpCaseFlex_4(bool& done);
   // Several faces may share one of the surfaces. False when there are not three.
   bool MeetWhereThreeSurfacesDo();

@@ -553,6 +553,36 @@ TEST_F(FlexibleBRepTest, RaisesALidThatIsCutFromItsCorners) {
   }
 }
 
+// The side of the step stands on the line where a round wall meets the front. All three go on past the raised ledge,
+// with their former corner.
+TEST_F(FlexibleBRepTest, RaisesALedgeBetweenWallsThatShareALine) {
+  VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  const auto line = [&](double x0, double y0, double x1, double y1) {
+    return PatchBody::Side{factory_->CreatePLine(floor, {x0, y0, floor}, {x1, y1, floor})};
+  };
+  const double turn = std::asin(0.6);
+  PatchBody outline(*factory_);
+  outline.AddFace(floor, {{{factory_->CreatePCircle(floor, {0, 8, floor}, 10, -VyrPIBY2 - turn, -VyrPIBY2 + turn)},
+                           line(6, 0, 14, 0),
+                           line(14, 0, 14, 10),
+                           line(14, 10, -6, 10),
+                           line(-6, 10, -6, 0)}});
+  VyrPrismBasic push(factory_, &data_, Keep(outline.MakeShell()), {0, 0, 1}, 0, 20);
+  push.SetSurfacicResult(0);
+  push.Run();
+  const std::unique_ptr<VyrHybTrim> cut(VyrCreateTopTrimShell(
+      factory_, &data_, Keep(MakeFreeShells(Keep(push.GetResult()))),
+      Keep(MakeFreeShells(MakeBox(*factory_, {6, -20, 10}, 40, 40, 40))), NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  cut->Run();
+  VyrBody* const part = Keep(cut->GetResult());
+  for (const bool isOldModel : {false, true}) {
+    if (isOldModel) level_->SetLevel(20700);
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(part);
+    flexible->SetNewSurface(CellAt<VyrFace>(part, {10, 5, 10}), MakePlane({0, 0, 13}, {1, 0, 0}, {0, 1, 0}));
+    EXPECT_NEAR(MeasureVolume(Run(*flexible)), MeasureVolume(part) + 3 * 80, 1e-3) << isOldModel;
+  }
+}
+
 // All faces of a block are cut in halves, also the round between its lid and a wall. No edge that stays ends at the
 // border between lid and round.
 TEST_F(FlexibleBRepTest, RaisesALidWithARoundThatIsCutInHalves) {

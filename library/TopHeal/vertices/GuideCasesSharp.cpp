@@ -207,7 +207,8 @@ void GuideCases::ComputeGuidesForSharpCase_4Standard(bool* success) {
     }
     const bool hasStart = !vertex_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP1) || StartNearVertex(corner);
     int diagnostic = 0;
-    if (hasStart && Meet(corner, isGiven ? &diagnostic : nullptr)) continue;
+    const bool isMet = hasStart && Meet(corner, isGiven ? &diagnostic : nullptr);
+    if (isMet && !(isGiven && nbEdges == 4 && HasGoneFrom(corner, getFace(i + 2)))) continue;
     if (!isGiven) {
       if (!success) vertex_.FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCase_4");
       return;
@@ -238,6 +239,13 @@ void GuideCases::ComputeGuidesForSharpCase_4Standard(bool* success) {
   if (success) *success = true;
 }
 
+bool GuideCases::HasGoneFrom(const Corner& corner, VyrTopOpFace* fourth) {
+  VyrSurface* const surface = fourth->GetSurface();
+  const VyrMathPoint place = corner.surfaces[0]->EvalPoint(corner.found[0]);
+  const double most = std::max(10 * run_.resolution, run_.gapCreationTolerance);
+  return fourth->IsFlexible() && FindOn(place, surface, surface->GetLimits(), most)->GetNumberOfPoints() == 0;
+}
+
 void GuideCases::ComputeGuidesForSharpCase_4Partial() {
   if (edges_.Size() != 4 || vertex_.IsFreeLinked() || faces_.Size() != 4) vertex_.ThrowInvalidInput();
   for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) edge->FreeEndData(&vertex_);
@@ -250,7 +258,7 @@ void GuideCases::ComputeGuidesForSharpCase_4Partial() {
     others.Remove(faces[without]);
     Corner corner = MakeCorner(others);
     corner.isNearest = false;
-    if (!Meet(corner)) continue;
+    if (!Meet(corner) || HasGoneFrom(corner, faces[without])) continue;
     for (int i = 0; i < 3; ++i) found[faces.Locate(others[i + 1]) - 1].push_back(corner.found[i]);
   }
   std::vector<VyrSurParam> means;
