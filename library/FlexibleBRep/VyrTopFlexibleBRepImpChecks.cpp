@@ -20,6 +20,8 @@
 // Whether the result may be handed over, and what becomes of one that may not.
 
 namespace {
+// A check mode of runs that need no more checks: the healing has turned a face over, or found the shell to be.
+constexpr unsigned short kRejectedBefore = 4;
 constexpr char kTurnedOver[] = "faces of the result cross or turn over: go a shorter way";
 
 // With the faces across their borders, each once.
@@ -40,7 +42,7 @@ VyrListPtrVyrFace AddNeighbours(const VyrListPtrVyrFace& faces, VyrBody* body) {
 }  // namespace
 
 void VyrTopFlexibleBRepImp::CheckResult() {
-  constexpr unsigned short kFaceBorders = 1, kBody = 2, kRejectedBefore = 4;
+  constexpr unsigned short kFaceBorders = 1, kBody = 2;
   if (options_.checkResultMode == kRejectedBefore) return;
   checkOK_ = options_.checkResultMode == 0 || GetAutoLightResult();
   if (checkOK_ && options_.checkResultMode == kFaceBorders) checkOK_ = !HasSelfIntersectingFace();
@@ -112,7 +114,8 @@ bool VyrTopFlexibleBRepImp::IsBodySound() {
 
 // Curves and orientations that do not fit are seen from the loops around the new surfaces.
 const char* VyrTopFlexibleBRepImp::FindReasonOfRejection() try {
-  bool runsWrongWay = false;
+  bool runsWrongWay =
+      options_.checkResultMode == kRejectedBefore && !healOperator_->GetImplementation()->CheckShellOriToDo();
   for (const VyrTopHealNewSurface& given : given_.newSurfaces) {
     VyrListPtrVyrFace images;
     GetNewFaces(AddNeighbours({given.face}, inputBody_), images);

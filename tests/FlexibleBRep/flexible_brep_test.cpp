@@ -849,23 +849,32 @@ TEST_F(FlexibleBRepTest, MakesConeWideAndLow) {
   EXPECT_NEAR(MeasureVolume(changed), 81 * 5 * std::numbers::pi / 3, 1e-2);
 }
 
-// Every edge and vertex can be computed, but the solid would be inside out.
+// Every edge and vertex can be computed, but the solid would be inside out, or its raised lid looks the wrong way.
 TEST_F(FlexibleBRepTest, NamesFacesWhoseResultsAreRejected) {
   VyrBody* const solid = Keep(MakeTestBox(*factory_));
   VyrFace* const lid = CellAt<VyrFace>(solid, {5, 10, 30});
   VyrSurface* const below = Keep(MakePlane({0, 0, -5}, {1, 0, 0}, {0, 1, 0}));
-  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
-  flexible->SetNewSurface(lid, below);
-  flexible->SetCheckResultMode(2);
-  try {
-    flexible->Run();
-    ADD_FAILURE();
-  } catch (const VyrTopOpIntError& error) {
-    EXPECT_NE(std::string(error.what()).find("turn over"), std::string::npos) << error.what();
+  VyrSurface* const above = Keep(MakePlane({0, 0, 35}, {1, 0, 0}, {0, 1, 0}));
+  const short inwards = 1;
+  const struct {
+    VyrSurface* surface;
+    const short* orientation;
+    const char* reason;
+  } cases[] = {{below, nullptr, "turn over"}, {above, &inwards, "the other orientation"}};
+  for (const auto& [surface, orientation, reason] : cases) {
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+    flexible->SetNewSurface(lid, surface, nullptr, orientation);
+    flexible->SetCheckResultMode(2);
+    try {
+      flexible->Run();
+      ADD_FAILURE();
+    } catch (const VyrTopOpIntError& error) {
+      EXPECT_NE(std::string(error.what()).find(reason), std::string::npos) << error.what();
+    }
+    VyrListPtrVyrCell cells;
+    flexible->GetUncomputedCells(cells);
+    EXPECT_TRUE(cells.Locate(lid));
   }
-  VyrListPtrVyrCell cells;
-  flexible->GetUncomputedCells(cells);
-  EXPECT_TRUE(cells.Locate(lid));
 
   // The surface is still there. A caller who asks for it gets the rejected body instead of an error.
   data_.SetJournal(journal_.get());
