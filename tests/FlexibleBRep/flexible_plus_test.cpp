@@ -13,11 +13,13 @@
 #include "StoppedRuns.h"
 #include "SurfaceSamples.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrAs.h"
 #include "VyrCircle.h"
 #include "VyrCone.h"
 #include "VyrCreateFlexibleOperators.h"
 #include "VyrCylinder.h"
+#include "VyrHybTrim.h"
 #include "VyrKroDebug.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
@@ -184,6 +186,26 @@ TEST_F(FlexiblePlusTest, MovesTheSideOfAStepAlongTheRimOfAnother) {
   for (const double by : {-2, 10}) EXPECT_NEAR(move(by, {side}), 5 * (200 + 8 * (5 + by)), 1e-3);
   EXPECT_THROW(move(18, {side}), VyrTopOpIntError);
   EXPECT_NEAR(move(18, {side, next}), 5 * (380 + 8 * 23), 1e-3);
+}
+
+// It stands over the rim of a plate, so that its lower edges run straight on from the lid to its underside.
+TEST_F(FlexiblePlusTest, SlidesABlockAlongARimInAnOlderModel) {
+  const std::unique_ptr<VyrHybTrim> join(VyrCreateTopTrimShell(
+      factory_, &data_, Keep(MakeFreeShells(MakeBox(*factory_, VyrMathO, 40, 20, 10))),
+      Keep(MakeFreeShells(MakeBox(*factory_, {10, -5, 10}, 8, 10, 6))), NEGATIVE_NEGATIVE_SIDE, NO_EXTRAPOLATION));
+  join->Run();
+  VyrBody* const part = MakeFrozen(join->GetResult());
+  level_->SetLevel(7000);
+  VyrListPtrVyrFace walls;
+  for (const VyrMathPoint& middle : {VyrMathPoint(10, 0, 13), {18, 0, 13}, {14, -5, 13}, {14, 5, 13}}) {
+    walls.Append(CellAt<VyrFace>(part, middle));
+  }
+  const auto flexible = MakeOperator(part);
+  flexible->SetFacesTransfo(walls, Shift({3, 0, 0}));
+  ASSERT_EQ(flexible->Run(), 0);
+  VyrBody* const result = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_NEAR(MeasureVolume(result), 8000 + 480, 1e-3);
 }
 
 // A step whose upper side goes below the lower one: its side looks the other way then. The lids may have a hole.

@@ -533,7 +533,7 @@ bool VyrTopHealLoopCorner::FindPlaceOnSplitEdge(VyrMathPoint& point) {
 }
 
 bool VyrTopHealLoopCorner::FindPointToProject(VyrMathPoint& point) {
-  if (run_.IsAtLevel(VyrKroVersionLevel_TopHeal_AvoidInvalidElt)) {
+  if (run_.flexibleMode || run_.IsAtLevel(VyrKroVersionLevel_TopHeal_AvoidInvalidElt)) {
     if (healVertex_->HasTargetPoint()) {
       healVertex_->GetTargetPoint(point);
       return true;
