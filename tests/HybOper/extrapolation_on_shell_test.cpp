@@ -686,6 +686,20 @@ TEST_F(ExtrapolationOnShell, SplitsShellsByWiresThatStopShort) {
   }
 }
 
+// At both ends and over all faces, unless it is told otherwise.
+TEST_F(ExtrapolationOnShell, AToolForCutsGoesOnWhereItIsTold) {
+  VyrBody* const bend = Keep(MakeBend(*factory_));
+  VyrBody* const wire = Lay(bend, {{2, 2, 0}, {6, 2, 0}});
+  VyrExtrapolDefaultTool tool(factory_, &data_, bend);
+  const auto measure = [&] { return MeasureLength(Keep(tool.ExtrapolateWires(wire, nullptr, 0))); };
+  EXPECT_NEAR(measure(), 30 + 2.5 * VyrPI, 1e-6);
+  tool.SetPartialExtrapol(1);  // to the next edge
+  EXPECT_NEAR(measure(), 10, 1e-6);
+  VyrListPtrVyrVertex end{CellAt<VyrVertex>(wire, {6, 2, 0})};
+  tool.SetVertices(&end);
+  EXPECT_NEAR(measure(), 8, 1e-6);
+}
+
 TEST_F(ExtrapolationOnShell, JoinsTheWireWithItsExtensions) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
   VyrBody* const wire = Lay(bend, {{2, 2, 0}, {6, 2, 0}});
