@@ -243,6 +243,20 @@ TEST_F(ExtrapolationOnShell, CrossesAJointAtAFlatAngle) {
   }
 }
 
+// It ends beside the next panel, and goes on there.
+TEST_F(ExtrapolationOnShell, GoesOnFromBesideAGap) {
+  for (const VyrMathVector& gap : {VyrMathVector(0.03, 0, 0), VyrMathVector(0, 0, 0.03)}) {
+    VyrBody* const shell =
+        Keep(JoinSheets({Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0})),
+                         Keep(MakeSheet(*factory_, VyrMathPoint(10, 0, 0) + gap, {10, 0, 0}, {0, 10, 0}))},
+                        0.05));
+    VyrBody* const wire = Lay(shell, {{5, 4, 0}, {9.98, 4, 0}});
+    VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, shell);
+    Mark(op, wire, kMarkEnd);
+    EXPECT_NEAR(MeasureLength(Run(op, wire, shell)), 4.98 + 10, 2e-3);
+  }
+}
+
 // What reaches 1.4 resolutions over a sharp fold lies on both sides of it.
 TEST_F(ExtrapolationOnShell, GoesOnFromRightBehindAFold) {
   const double fold = 2.4, angle = 0.4, over = 0.0014;
@@ -318,6 +332,25 @@ TEST_F(ExtrapolationOnShell, GoesOnOverATightBend) {
   Mark(op, wire, kMarkEnd);
   const VyrBody* const result = Run(op, wire, shell);
   EXPECT_NEAR(MeasureLength(result), 1.5 + kRadius * kTurn + kSize, 1e-6);
+}
+
+// On its own curve an arc may come to the border or back to its start.
+TEST_F(ExtrapolationOnShell, GoesOnWithItsCurvature) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-10, -10, 0}, {20, 0, 0}, {0, 20, 0}));
+  for (const double radius : {12, 3}) {
+    const VyrMathPlane plane({0, -radius, 0});
+    VyrBody* const wire =
+        Lay(sheet, MakeWireBody(*factory_, {factory_->CreateCircle(plane, radius, VyrPIBY2, VyrPIBY2 + 0.25)}));
+    VyrExtrapolOpWireOnShell op(factory_, nullptr, wire, sheet);
+    op.SetUseExistingGeometry(2);
+    Mark(op, wire, kMarkEnd);
+    if (radius > 10) {
+      EXPECT_NEAR(MeasureLength(Run(op, wire, sheet)), radius * std::asin(10 / radius), 2e-3);
+    } else {
+      double growth = 0;
+      EXPECT_EQ(GetErrorOf([&] { op.Run(); }, &growth), kCrossing);
+    }
+  }
 }
 
 // Seen from above a free form continues its wires straight on, as its parameters are x and y.
