@@ -1,5 +1,7 @@
 #include "CellsTest.h"
 #include "TestBodies.h"
+#include "ThicknessErrors.h"
+#include "VyrErrors.h"
 #include "VyrGMBaseInfra.h"
 #include "VyrKroDiagnosis.h"
 
@@ -20,6 +22,18 @@ TEST_F(ErrorLocationTest, ShowsCellsInBodiesOfTheirOwn) {
   ASSERT_EQ(located.Size(), 3);
   for (int i = 1; i <= 3; ++i) EXPECT_EQ(Keep(located[i])->GetDomain(1)->GetCell(1), cells[i]);
   EXPECT_EQ(box->GetNbCells(2), 6);
+}
+
+// Other modules throw by these functions, and rely on it that none of them comes back.
+TEST_F(ErrorLocationTest, ThrowsWithTheCallersPlaceOrWithout) {
+  VyrTopOpInError given("TopOpInNull");
+  const std::pair<std::function<void()>, const char*> cases[] = {
+      {[&] { VyrErrThrower(&given); }, "TopOpInNull"},
+      {[] { VyrErrThrower(nullptr); }, "TopOpIntShell"},
+      {[] { VyrThrowForNullPointerThickness(1, "caller"); }, "TopOpIntShell"},
+      {[] { VyrhkbftierThrowErr(1, "caller", 13, "Shell", &VyrErrThrower); }, "TopOpIntShell"},
+      {[] { VyrhkbftierThrowInputErr(1, "caller", 51, "Null", nullptr); }, "TopOpInNull"}};
+  for (const auto& [call, key] : cases) EXPECT_EQ(GetErrorOf(call), key);
 }
 
 }  // namespace

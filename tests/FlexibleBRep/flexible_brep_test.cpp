@@ -57,6 +57,19 @@ protected:
     return factory_->CreatePlane(origin, origin + u, origin + v);
   }
 
+  // Of flat faces, each by its corners as they are seen from outside against the clock.
+  using Faces = std::vector<std::vector<int>>;
+  VyrBody* MakePolyhedron(const std::vector<VyrMathPoint>& corners, const Faces& faces) {
+    PatchBody parts(*factory_);
+    for (const std::vector<int>& face : faces) {
+      VyrPlane* const plane = factory_->CreatePlane(corners[face[0]], corners[face[1]], corners[face[2]]);
+      std::vector<VyrSurParam> places(face.size());
+      for (std::size_t i = 0; i < face.size(); ++i) plane->GetParam(corners[face[i]], places[i]);
+      parts.AddFace(plane, {parts.MakePolygon(plane, places)});
+    }
+    return parts.MakeSolid();
+  }
+
   VyrRef<VyrKroJournalList> journal_ = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
 };
 
@@ -529,21 +542,13 @@ TEST_F(FlexibleBRepTest, RaisesALidThatIsCutLikeItsWalls) {
 
 // The cuts of a lid end at its corners, or at one place of its rim.
 TEST_F(FlexibleBRepTest, RaisesALidThatIsCutFromItsCorners) {
-  using Faces = std::vector<std::vector<int>>;
   const Faces cutAcross{{0, 3, 2, 1}, {0, 1, 5, 4}, {1, 2, 6, 5}, {2, 3, 7, 6}, {3, 0, 4, 7}, {4, 5, 6}, {4, 6, 7}};
   const Faces cutInAFan{{0, 3, 2, 1}, {0, 1, 5, 4}, {1, 2, 6, 8, 5}, {2, 3, 7, 6},
                         {3, 0, 4, 7}, {4, 5, 8},    {4, 8, 7},       {8, 6, 7}};
-  const VyrMathPoint corners[] = {{0, 0, 0},  {10, 0, 0},  {10, 20, 0}, {0, 20, 0}, {0, 0, 8},
-                                  {10, 0, 8}, {10, 20, 8}, {0, 20, 8},  {10, 10, 8}};
+  const std::vector<VyrMathPoint> corners{{0, 0, 0},  {10, 0, 0},  {10, 20, 0}, {0, 20, 0}, {0, 0, 8},
+                                          {10, 0, 8}, {10, 20, 8}, {0, 20, 8},  {10, 10, 8}};
   for (const Faces& faces : {cutAcross, cutInAFan}) {
-    PatchBody parts(*factory_);
-    for (const std::vector<int>& face : faces) {
-      VyrPlane* const plane = factory_->CreatePlane(corners[face[0]], corners[face[1]], corners[face[2]]);
-      std::vector<VyrSurParam> places(face.size());
-      for (std::size_t i = 0; i < face.size(); ++i) plane->GetParam(corners[face[i]], places[i]);
-      parts.AddFace(plane, {parts.MakePolygon(plane, places)});
-    }
-    VyrBody* const box = Keep(parts.MakeSolid());
+    VyrBody* const box = Keep(MakePolyhedron(corners, faces));
     const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(box);
     VyrSurface* const lid = MakePlane({0, 0, 9}, {1, 0, 0}, {0, 1, 0});
     for (int i = 6; i <= CellsOf<VyrFace>(box).Size(); ++i) flexible->SetNewSurface(CellsOf<VyrFace>(box)[i], lid);
@@ -580,6 +585,34 @@ TEST_F(FlexibleBRepTest, RaisesALedgeBetweenWallsThatShareALine) {
     const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(part);
     flexible->SetNewSurface(CellAt<VyrFace>(part, {10, 5, 10}), MakePlane({0, 0, 13}, {1, 0, 0}, {0, 1, 0}));
     EXPECT_NEAR(MeasureVolume(Run(*flexible)), MeasureVolume(part) + 3 * 80, 1e-3) << isOldModel;
+  }
+}
+
+// The border between the halves of a lid stays where it is, with a gap that a tolerance allows.
+TEST_F(FlexibleBRepTest, PartsTheHalvesOfALid) {
+  VyrBody* const box = Keep(MakePolyhedron(
+      {{0, 0, 0},
+       {10, 0, 0},
+       {10, 20, 0},
+       {0, 20, 0},
+       {0, 0, 8},
+       {10, 0, 8},
+       {10, 20, 8},
+       {0, 20, 8},
+       {0, 10, 8},
+       {10, 10, 8}},
+      {{0, 3, 2, 1}, {0, 1, 5, 4}, {1, 2, 6, 9, 5}, {2, 3, 7, 6}, {3, 0, 4, 8, 7}, {4, 5, 9, 8}, {8, 9, 6, 7}}));
+  for (const auto& [low, high] : {std::pair(0.0, 0.02), {-0.006, 0.006}}) {
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(box);
+    flexible->SetNewSurface(CellsOf<VyrFace>(box)[7], MakePlane({0, 0, 8 + high}, {1, 0, 0}, {0, 1, 0}));
+    if (low < 0) {
+      flexible->SetNewSurface(CellsOf<VyrFace>(box)[6], MakePlane({0, 0, 8 + low}, {1, 0, 0}, {0, 1, 0}));
+    }
+    flexible->LaydownAllSmoothBorderEdges(false);
+    flexible->SetGapCreationTolerance(0.05);
+    VyrBody* const parted = Run(*flexible);
+    EXPECT_NEAR(MeasureVolume(parted), 1600 + 100 * (low + high), 1e-6);
+    EXPECT_NEAR(CellAt<VyrEdge>(parted, {5, 10, 8})->GetCurve()->GetGap(), high - low, 1e-6);
   }
 }
 
@@ -805,16 +838,46 @@ TEST_F(FlexibleBRepTest, KeepsGivenHalvesOfRims) {
   }
 }
 
-// The rim would have to lie on the raised lid and on the side as it was.
+// The rim would have to lie on the raised lid and on the side as it was. Only a tolerance for new gaps allows that.
 TEST_F(FlexibleBRepTest, RefusesARimThatCannotKeepItsParameters) {
   VyrBody* const solid = Keep(MakeTestCylinder(*factory_));
-  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
   VyrSurface* const lid = Keep(MakePlane({0, 0, 10.003}, {1, 0, 0}, {0, 1, 0}));
   VyrSurLimits limits;
   limits.SetExtremities(-5, -5, 5, 5, lid);
-  flexible->SetNewSurface(CellAt<VyrFace>(solid, {0, 0, 10}), lid, &limits);
-  flexible->SetIsoParametricCurve(CellAt<VyrEdge>(solid, {0, 5, 10}));
-  EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
+  const auto run = [&](double tolerance) {
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+    flexible->SetNewSurface(CellAt<VyrFace>(solid, {0, 0, 10}), lid, &limits);
+    flexible->SetIsoParametricCurve(CellAt<VyrEdge>(solid, {0, 2.5, 10}));
+    flexible->SetGapCreationTolerance(tolerance);
+    return Run(*flexible);
+  };
+  for (const double tolerance : {0.0, 0.002}) EXPECT_THROW(run(tolerance), VyrTopOpIntError);
+  VyrBody* const open = run(0.01);
+  EXPECT_NEAR(CellAt<VyrEdge>(open, {0, 2.5, 10})->GetCurve()->GetGap(), 0.003, 1e-6);
+}
+
+// An open strip of a floor and a wall. Where both get new planes the curves of their borders tell the ends of the fold;
+// where the floor gets its own plane anew its borders lie there.
+TEST_F(FlexibleBRepTest, GivesFacesOfAnOpenStripNewPlanes) {
+  const auto make = [&](double x, double z) { return Keep(MakeStrip(*factory_, {{0, 0, z}, {x, 0, z}, {x, 0, 5}})); };
+  VyrBody* const strip = make(10, 0);
+  for (const bool isOnlyFloor : {false, true}) {
+    VyrBody* const wanted = isOnlyFloor ? make(10, 0) : make(12, -1);
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(strip);
+    const VyrListPtrVyrFace faces = CellsOf<VyrFace>(strip), newFaces = CellsOf<VyrFace>(wanted);
+    flexible->SetNewSurface(faces[1], newFaces[1]->GetSurface());
+    if (!isOnlyFloor) flexible->SetNewSurface(faces[2], newFaces[2]->GetSurface());
+    const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(strip), newEdges = CellsOf<VyrEdge>(wanted);
+    for (int i = 1; i <= edges.Size(); ++i) {
+      if (edges[i]->IsBounding(faces[1]) && edges[i]->IsBounding(faces[2])) continue;
+      if (!isOnlyFloor) {
+        flexible->SetResCurve(edges[i], newEdges[i]->GetCurve(), nullptr, nullptr);
+      } else if (edges[i]->IsBounding(faces[1])) {
+        flexible->SetLaydownEdge(edges[i], newEdges[i]->GetCurve(), newEdges[i]->GetLimits());
+      }
+    }
+    EXPECT_NEAR(MeasureArea(Run(*flexible)), isOnlyFloor ? 8 * 15 : 8 * 18, 1e-6);
+  }
 }
 
 TEST_F(FlexibleBRepTest, NamesCellsThatStandInTheWay) {

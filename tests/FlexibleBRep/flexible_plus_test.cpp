@@ -252,6 +252,32 @@ TEST_F(FlexiblePlusTest, MovesALidWithSidesThatSlide) {
   EXPECT_NEAR(MeasureVolume(higher), 7 * 80, 1e-3);
 }
 
+// Its border to the other half stays, with a gap that a tolerance allows.
+TEST_F(FlexiblePlusTest, MovesHalfALidALittle) {
+  PatchBody profile(*factory_);
+  VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  profile.AddFace(floor, {profile.MakePolygon(floor, {{0, 0}, {10, 0}, {10, 8}, {5, 8}, {0, 8}})});
+  VyrPrismBasic push(factory_, &data_, Keep(profile.MakeShell()), {0, 0, 1}, 0, 20);
+  push.SetSurfacicResult(0);
+  push.Run();
+  VyrBody* const block = MakeFrozen(push.GetResult());
+  const auto run = [&](double tolerance) {
+    const auto flexible = MakeOperator(block);
+    flexible->SetCRTLevel(100);
+    VyrListPtrVyrFace half{CellAt<VyrFace>(block, {2.5, 8, 10})};
+    flexible->SetFacesTransfo(half, Shift({0, 0.02, 0}));
+    VyrEdge* const border = CellAt<VyrEdge>(block, {5, 8, 10});
+    flexible->SetLaydownEdge(border, border->GetCurve(), border->GetLimits());
+    flexible->SetGapCreationTol(tolerance);
+    flexible->Run();
+    return Keep(flexible->GetResult());
+  };
+  EXPECT_THROW(run(0.01), VyrTopOpIntError);
+  VyrBody* const parted = run(0.05);
+  EXPECT_EQ(FindFaults(parted), "");
+  EXPECT_NEAR(CellAt<VyrEdge>(parted, {5, 8, 10})->GetCurve()->GetGap(), 0.02, 1e-6);
+}
+
 // Each corner comes to lie a little beyond the other end of its short edge.
 TEST_F(FlexiblePlusTest, MovesBothSidesOfAPlateByMoreThanItsThickness) {
   constexpr double kAngle = 0.02;
@@ -431,17 +457,20 @@ TEST_F(FlexiblePlusTest, GathersEdgesThatMoveAlike) {
       [&](VyrTopFlexiblePlus& flexible, VyrListPtrVyrEdge& edges) {
         for (VyrEdge* const edge : edges) flexible.SetEdgeTransfo(edge, out, 0);
       }};
-  for (const auto& give : ways) {
-    VyrBody* const strip = MakeFrozen(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 0, 5}}));
-    VyrListPtrVyrEdge edges{CellAt<VyrEdge>(strip, {5, 8, 0}), CellAt<VyrEdge>(strip, {10, 8, 2.5})};
-    VyrListPtrVyrVertex ends{CellAt<VyrVertex>(strip, {0, 8, 0}), CellAt<VyrVertex>(strip, {10, 8, 5})};
-    const auto flexible = MakeOperator(strip);
-    give(*flexible, edges);
-    flexible->SetVerticesTransfo(ends, out);
-    ASSERT_EQ(flexible->Run(), 0);
-    VyrBody* const result = Keep(flexible->GetResult());
-    EXPECT_EQ(FindFaults(result), "");
-    EXPECT_NEAR(MeasureArea(result), 150, 1e-4);
+  for (const int level : {0, 21000}) {  // the newest first
+    if (level) level_->SetLevel(level);
+    for (const auto& give : ways) {
+      VyrBody* const strip = MakeFrozen(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 0, 5}}));
+      VyrListPtrVyrEdge edges{CellAt<VyrEdge>(strip, {5, 8, 0}), CellAt<VyrEdge>(strip, {10, 8, 2.5})};
+      VyrListPtrVyrVertex ends{CellAt<VyrVertex>(strip, {0, 8, 0}), CellAt<VyrVertex>(strip, {10, 8, 5})};
+      const auto flexible = MakeOperator(strip);
+      give(*flexible, edges);
+      flexible->SetVerticesTransfo(ends, out);
+      ASSERT_EQ(flexible->Run(), 0);
+      VyrBody* const result = Keep(flexible->GetResult());
+      EXPECT_EQ(FindFaults(result), "");
+      EXPECT_NEAR(MeasureArea(result), 150, 1e-4);
+    }
   }
 }
 
