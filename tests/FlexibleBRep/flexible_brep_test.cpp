@@ -588,6 +588,38 @@ TEST_F(FlexibleBRepTest, RaisesALedgeBetweenWallsThatShareALine) {
   }
 }
 
+// Two cuts that end in one place of the rim are given their curves, and each part of the lid its own plane.
+TEST_F(FlexibleBRepTest, RaisesThePartsOfALidWithTheirCuts) {
+  const Faces faces{{0, 3, 2, 1},        {0, 1, 5, 4}, {1, 2, 6, 8, 5}, {2, 3, 7, 6},
+                    {3, 0, 4, 9, 10, 7}, {4, 5, 8, 9}, {9, 8, 10},      {10, 8, 6, 7}};
+  const auto make = [&](double z) {
+    return Keep(MakePolyhedron({{0, 0, 0},
+                                {10, 0, 0},
+                                {10, 20, 0},
+                                {0, 20, 0},
+                                {0, 0, z},
+                                {10, 0, z},
+                                {10, 20, z},
+                                {0, 20, z},
+                                {10, 10, z},
+                                {0, 5, z},
+                                {0, 15, z}},
+                               faces));
+  };
+  VyrBody *const box = make(8), *const wanted = make(9);
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(box);
+  for (int i = 6; i <= 8; ++i) {
+    flexible->SetNewSurface(CellsOf<VyrFace>(box)[i], CellsOf<VyrFace>(wanted)[i]->GetSurface());
+  }
+  for (const double y : {7.5, 12.5}) {
+    flexible->SetResCurve(CellAt<VyrEdge>(box, {5, y, 8}), CellAt<VyrEdge>(wanted, {5, y, 9})->GetCurve(), nullptr,
+                          nullptr);
+  }
+  VyrBody* const raised = Run(*flexible);
+  EXPECT_NEAR(MeasureVolume(raised), 1800, 1e-3);
+  EXPECT_EQ(raised->GetNbCells(2), 8);
+}
+
 // The border between the halves of a lid stays where it is, with a gap that a tolerance allows.
 TEST_F(FlexibleBRepTest, PartsTheHalvesOfALid) {
   VyrBody* const box = Keep(MakePolyhedron(
