@@ -514,6 +514,29 @@ TEST_F(FlexiblePlusTest, MovesABorderFarOutBetweenSlants) {
   EXPECT_THROW(move(-1, 60, 2), VyrTopOpIntError);
 }
 
+// The vertex that splits it goes along with its ends, or by itself.
+TEST_F(FlexiblePlusTest, SlidesABorderAlongItself) {
+  VyrBody* const sheet = MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 8, 0});
+  DivideEdge(sheet, CellAt<VyrEdge>(sheet, {5, 0, 0}), 1);
+  MakeFrozen(sheet);
+  const auto slide = [&](double by, const std::vector<double>& places) {
+    VyrListPtrVyrVertex vertices;
+    for (const double x : places) vertices.Append(CellAt<VyrVertex>(sheet, {x, 0, 0}));
+    const auto flexible = MakeOperator(sheet);
+    flexible->SetVerticesTransfo(vertices, Shift({by, 0, 0}));
+    flexible->Run();
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureArea(result), 80, 1e-6);
+    for (const double x : places) {
+      EXPECT_LT(CellAt<VyrVertex>(result, {x + by, 0, 0})->GetMathPoint().DistanceTo({x + by, 0, 0}), 1e-6) << x;
+    }
+  };
+  slide(6, {0, 5, 10});
+  slide(2, {5});
+  EXPECT_THROW(slide(7, {5}), VyrTopOpIntError);
+}
+
 // The vertex that splits the edge between them goes along, but not past the lid.
 TEST_F(FlexiblePlusTest, SlidesWallsAlongThemselves) {
   VyrBody* const box = MakeBox(*factory_, {0, 0, 0}, 10, 20, 30);

@@ -1,5 +1,7 @@
 // Chooses how the curve of an edge is healed, and tells when it stays as it is.
 
+#include <algorithm>
+
 #include "EdgeHealingTools.h"
 #include "EdgeIntersection.h"
 #include "EdgeLaydown.h"
@@ -167,9 +169,17 @@ bool VyrTopHealEdge::KeepsFlexibleGeometry() {
     if (!end->HasBorderTransfo()) return false;
     VyrMathTransformation motion;
     end->GetBorderTransfo(motion);
-    for (int i = 1; i <= edgeCurve_->GetNbCurves(); ++i) {
-      if (!edgeCurve_->GetCurve(i)->IsInvariant(motion)) return false;
-    }
+    const auto staysOnItself = [&](VyrTopHealEdge* edge) {
+      const VyrEdgeCurve* const curve = edge->GetEdgeCurve();
+      for (int i = 1; curve && i <= curve->GetNbCurves(); ++i) {
+        if (!curve->GetCurve(i)->IsInvariant(motion)) return false;
+      }
+      return curve != nullptr;
+    };
+    // Nothing else takes a vertex along that only splits the border.
+    VyrListPtrVyrTopHealEdge edges;
+    end->GetEdges(edges);
+    if (!staysOnItself(this) || std::ranges::all_of(edges, staysOnItself)) return false;
   }
   return true;
 }
