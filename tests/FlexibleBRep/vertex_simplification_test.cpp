@@ -7,6 +7,8 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "Cutting.h"
+#include "JoinedSheets.h"
+#include "MovedBody.h"
 #include "Replays.h"
 #include "TestBodies.h"
 #include "VyrCreateFlexibleOperators.h"
@@ -78,6 +80,23 @@ TEST_F(VertexSimplificationTest, TakesNamedVerticesThatQualify) {
   VyrKroOutput out(text);
   replayed->Dump(out);
   EXPECT_NE(text.str().find("_GapReporting : FALSE"), std::string::npos) << text.str();
+}
+
+// The gap of the edge is reported at its ends, and is no fault there.
+TEST_F(VertexSimplificationTest, JoinsEdgesThatHaveAGap) {
+  VyrBody* const fold =
+      Keep(MakeMoved(Keep(JoinSheets({Keep(MakeSheet(*factory_, VyrMathO, {20, 0, 0}, {0, 10, 0})),
+                                      Keep(MakeSheet(*factory_, {0, 0, 0.02}, {20, 0, 0}, {0, 0, 10}))},
+                                     0.1)),
+                     VyrMathTransformation()));
+  DivideEdge(fold, CellAt<VyrEdge>(fold, {10, 0, 0.01}), 1);
+  fold->Completed(1);
+  const std::unique_ptr<VyrTopXSimplif> simplifier(VyrCreateTopXSimplif(factory_, &data_, fold, ShellOf(fold)));
+  simplifier->AddVertex(CellAt<VyrVertex>(fold, {10, 0, 0.01}));
+  EXPECT_EQ(simplifier->Run(), 0);
+  const VyrBody* const result = Keep(simplifier->GetResult());
+  EXPECT_EQ(result->GetNbCells(1), 7);
+  EXPECT_NEAR(MeasureArea(result), 400, 0.5);
 }
 
 TEST_F(VertexSimplificationTest, AnswersOneWhereNothingCanGo) {
