@@ -9,6 +9,7 @@
 #include "VyrCellsOf.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
+#include "VyrEdgeFoot.h"
 #include "VyrExtrapolOpWireOnShell.h"
 #include "VyrExtrapolWireOnShellAtVtxOpr.h"
 #include "VyrExtrapolWireOnShellContext.h"
@@ -79,15 +80,18 @@ public:
     });
   }
 
-  // A common vertex is no crossing. In the gap of a joint one edge ends beside the other's start.
+  // A common vertex is no crossing, unless the edges run along each other. In the gap of a joint one edge ends beside
+  // the other's start.
   bool AreCrossedBy(VyrEdge* edge, VyrFace* face) const {
     const auto found = edges_.find(face);
     if (found == edges_.end()) return false;
     VyrMathBox box;
     edge->GetBoundingBox(box);
-    const double reach = VyrFaceBorder::Get(face)->GetGap() + 2 * edge->GetTolerance().GetResolution();
+    const double resolution = edge->GetTolerance().GetResolution();
+    const double reach = VyrFaceBorder::Get(face)->GetGap() + 2 * resolution;
     for (const Known& known : found->second) {
-      if (!box.IsIntersecting(known.box, edge->GetTolerance().GetResolution())) continue;
+      if (!box.IsIntersecting(known.box, resolution)) continue;
+      if (edge->GetLength() > GetLeastLength() && VyrRunsAlong(*edge, *known.edge, resolution)) return true;
       int count = 0;
       VyrVertex** crossings = nullptr;
       op_.IntersectCuttingEdges(face, edge, known.edge, count, &crossings, 1, 1);

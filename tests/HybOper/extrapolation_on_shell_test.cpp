@@ -719,6 +719,21 @@ TEST_F(ExtrapolationOnShell, SplitsShellsByWiresThatStopShort) {
   }
 }
 
+// It would run over the next wire of the body, from its start to its end on the border.
+TEST_F(ExtrapolationOnShell, DoesNotRepeatAnotherWire) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {30, 0, 0}, {0, 10, 0}));
+  VyrBody* const wires = Keep(factory_->CreateBody());
+  for (const double x : {2, 8}) {
+    VyrWire* const wire = wires->CreateWire();
+    wire->AddCell(CellsOf<VyrEdge>(Lay(sheet, {{x, 5, 0}, {x < 5 ? 8.0 : 30.0, 5, 0}}))[1]);
+    wires->AddDomain(wire, 3);
+  }
+  VyrExtrapolOpWireOnShell op(factory_, nullptr, wires, sheet);
+  Mark(op, wires, kMarkEnd);
+  double growth = 0;
+  EXPECT_EQ(GetErrorOf([&] { op.Run(); }, &growth), kCrossing);
+}
+
 // At both ends and over all faces, unless it is told otherwise.
 TEST_F(ExtrapolationOnShell, AToolForCutsGoesOnWhereItIsTold) {
   VyrBody* const bend = Keep(MakeBend(*factory_));
