@@ -47,10 +47,13 @@ public:
   }
 
   VyrBody* GetBody() const { return body_; }
-  VyrSurface* GetSurface(std::size_t side) const { return planes_[side]; }
+  // One that has another surface on some side.
+  void SetBody(VyrBody* body) { body_ = body; }
+  VyrSurface* GetSurface(std::size_t side) const { return surfaces_[side]; }
+  void SetSurface(std::size_t side, VyrSurface* surface) { surfaces_[side] = surface; }
   VyrFace* GetFace(std::size_t side) const {
     for (VyrFace* const face : VyrCellsOf<VyrFace>(body_)) {
-      if (face->GetSurface() == planes_[side]) return face;
+      if (face->GetSurface() == surfaces_[side]) return face;
     }
     return nullptr;
   }
@@ -104,12 +107,12 @@ private:
     std::vector<VyrSurParam> places(corners.size());
     for (std::size_t i = 0; i < corners.size(); ++i) plane->GetParam(corners[i], places[i]);
     parts.AddFace(plane, {parts.MakePolygon(plane, places)});
-    planes_.push_back(plane);
+    surfaces_.push_back(plane);
   }
 
   std::vector<Side> sides_;
   std::vector<VyrMathPoint> corners_;
-  std::vector<VyrPlane*> planes_;
+  std::vector<VyrSurface*> surfaces_;
   VyrBody* body_ = nullptr;
 };
 
@@ -146,11 +149,15 @@ struct Band {
   std::vector<std::size_t> vanishing;                      // walls whose edges with the band go
   std::vector<std::pair<std::size_t, std::size_t>> moved;  // walls whose edges with the band pass to another side
   int nbFlatCorners = 0;                                   // that stay between two walls
+  bool hasRoundWall = false;                               // the first one at each end
 };
 
 void Stay(House&) {}
 void Gather(House& house) {
   for (Side& wall : house.front) wall.through = {0, 0, 10};
+}
+void GatherRightWalls(House& house) {
+  house.front[2].through = house.front[3].through = {-2, 0, 10};
 }
 
 const std::vector<Side> kOneWall = {Wall(-2, 0, -0.3, -1), Wall(0, 0, 0, -1), Wall(2, 0, 0.3, -1)};
@@ -158,6 +165,9 @@ const std::vector<Side> kTwoWalls = {Wall(-2, 0, -0.5, -1), Wall(0, -0.4, -0.2, 
                                      Wall(2, 0, 0.5, -1)};
 const std::vector<Side> kThreeWalls = {Wall(-2, 0, -0.5, -1), Wall(-1, -0.3, -0.3, -1), Wall(0, -0.3, 0, -1),
                                        Wall(1, -0.3, 0.3, -1), Wall(2, 0, 0.5, -1)};
+// Five edges end in the left corner of the band.
+const std::vector<Side> kTwoWallsAndHip = {
+    kTwoWalls[0], kTwoWalls[1], kTwoWalls[2], kTwoWalls[3], {{-2, 0, 10}, {-1, -0.5, 1}}};
 const Band kOneGoes = {"OneGoes", kOneWall, 0, Gather, {1}, {}};
 
 class VanishingBandTest : public CellsTest, public testing::WithParamInterface<Band> {
@@ -167,13 +177,37 @@ protected:
     before_.emplace(*factory_,
                     House{band.front, {{-2, 0, 10}, {-0.004, 0, 1}}, {{2, 0, 10}, {0.004, 0, 1}}}.GetSides());
     solid_ = Keep(before_->GetBody());
+    if (band.hasRoundWall) solid_ = BendFirstWalls(*before_, kFront, band.front);
     House house{band.front, {{band.ridge, 0, 10}, {-0.25, 0, 1}}, {{band.ridge, 0, 10}, {0.25, 0, 1}}};
     band.change(house);
     std::vector<Side> sides = house.GetSides();
     sides.erase(sides.begin());
     after_.emplace(*factory_, sides);
     wanted_ = Keep(after_->GetBody());
+    if (band.hasRoundWall) wanted_ = BendFirstWalls(*after_, kFront - 1, band.front);
     ridge_ = after_->GetEdge(kLeft - 1, kRight - 1);
+  }
+
+  // The corners of the roof stay where they are.
+  VyrBody* BendFirstWalls(Polytope& house, std::size_t first, const std::vector<Side>& front) {
+    constexpr double kRadius = 60;
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible(
+        VyrCreateFlexibleBRepOperator(factory_, &data_, house.GetBody()));
+    for (const bool isBack : {false, true}) {
+      const VyrMathPoint corner(-2, isBack ? 20 : 0, 10);
+      const VyrMathVector& heading = front[0].outwards;
+      const VyrMathDirection out(heading.GetX(), isBack ? -heading.GetY() : heading.GetY(), heading.GetZ());
+      const VyrMathDirection along(VyrMathVector(0, 0, 1) ^ out);
+      const std::size_t wall = isBack ? first + front.size() : first;
+      VyrFace* const face = house.GetFace(wall);
+      house.SetSurface(wall, factory_->CreateCylinder(VyrMathAxis(corner - kRadius * out, out, along, out ^ along),
+                                                      kRadius, -1, 1, -50, 50));
+      flexible->SetNewSurface(face, house.GetSurface(wall));
+      flexible->SetTargetPoint(CellAt<VyrVertex>(house.GetBody(), corner), corner);
+    }
+    flexible->Run();
+    house.SetBody(Keep(flexible->GetResult()));
+    return house.GetBody();
   }
 
   void ExpectWanted(VyrBody* body, int nbFlatCorners = 0) {
@@ -373,53 +407,97 @@ TEST_F(VanishingBandTest, RoundHalvesStaySmooth) {
   ExpectWanted(Keep(flexible->GetResult()));
 }
 
+// A wedge of the roof ends where two bands meet.
+TEST_F(VanishingBandTest, TwoThatMeetInACornerGoTogether) {
+  constexpr double kFlat = 0.004, kSteep = 0.25;
+  const VyrMathPoint tip(0, 0, 10);
+  const auto slope = [](const VyrMathPoint& through, double by) -> Side {
+    return {through, {by, -0.15 * std::abs(by), 1}};
+  };
+  const auto wall = [](double x, double y, double headingX, double headingY) -> Side {
+    return {{x, y, 0}, {headingX, headingY, 0}};
+  };
+  std::vector<Side> sides = {slope(tip, -kFlat), slope(tip, kFlat), slope({-2, 0, 10 - 2 * kFlat}, -2 * kFlat),
+                             slope(tip, 0), slope({2, 0, 10 - 2 * kFlat}, 2 * kFlat)};
+  std::vector<Side> wantedSides = {slope(tip, -kSteep), slope(tip, 0), slope(tip, kSteep)};
+  // Those on which the bands end come first.
+  for (const Side& side : {wall(0, 0, 0, -1), wall(-3, 20, -1, 1.85), wall(3, 20, 1, 1.85), wall(0, 20, 0, 1),
+                           wall(-2, 0, -0.3, -1), wall(2, 0, 0.3, -1), wall(-4.85, 19, -1, 1), wall(4.85, 19, 1, 1),
+                           wall(-12, 0, -1, 0), wall(12, 0, 1, 0), Side{{0, 0, 0}, {0, 0, -1}}}) {
+    sides.push_back(side);
+    wantedSides.push_back(side);
+  }
+  before_.emplace(*factory_, sides);
+  after_.emplace(*factory_, wantedSides);
+  solid_ = Keep(before_->GetBody());
+  wanted_ = Keep(after_->GetBody());
+
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, solid_));
+  VyrTopFlexibleBRepImp& options = *flexible->GetImplementation();
+  options.SetCRT(100);
+  for (std::size_t side = 2; side < sides.size(); ++side) {
+    flexible->SetNewSurface(before_->GetFace(side), after_->GetSurface(side - 2));
+  }
+  constexpr std::size_t kWedge = 3, kUnderTip = 5;
+  for (const std::size_t band : {0, 1}) {
+    const std::size_t half = band == 0 ? 2 : 4;
+    const VyrEdge* const ridge = after_->GetEdge(half - 2, kWedge - 2);
+    options.Vanish(before_->GetFace(band));
+    for (const std::size_t border : {half, kWedge}) {
+      flexible->SetLaydownEdge(before_->GetEdge(band, border), ridge->GetCurve(), ridge->GetLimits());
+    }
+    for (const std::size_t end : {kUnderTip, kUnderTip + 1 + band}) {
+      options.ChangeAdjFace(before_->GetEdge(band, end), before_->GetFace(band), before_->GetFace(half));
+    }
+  }
+  for (const VyrMathPoint& corner : {tip, VyrMathPoint(-3, 20, 10), VyrMathPoint(3, 20, 10)}) {
+    flexible->SetTargetPoint(CellAt<VyrVertex>(solid_, corner), corner);
+  }
+  flexible->Run();
+  ExpectWanted(Keep(flexible->GetResult()));
+}
+
 INSTANTIATE_TEST_SUITE_P(
     Ends, VanishingBandTest,
-    testing::Values(kOneGoes, Band{"TwoGo", kTwoWalls, 0, Gather, {1, 2}, {}},
-                    Band{"OneToTheRoof", kOneWall, 2, Stay, {}, {{1, kLeft}}},
-                    Band{"TwoToOneHalf", kTwoWalls, 2, Stay, {}, {{1, kLeft}, {2, kLeft}}},
-                    Band{"TwoToBothHalves", kTwoWalls, 0, Stay, {}, {{1, kLeft}, {2, kRight}}},
-                    Band{"OneToAWallOneToTheRoof",
-                         kTwoWalls,
-                         2,
-                         [](House& house) {
-                           house.front[1].through = {-2, 0, 10};
-                           house.front[2] = Wall(2, 0, 0, -1);
-                           Meet(house.front[1], house.front[2], house.left, house.front[0].through);
-                         },
-                         {},
-                         {{1, kFront + 2}, {2, kLeft}},
-                         2},
-                    Band{"OneToAWall",
-                         kTwoWalls,
-                         -2,
-                         [](House& house) {
-                           house.front[2].through = house.front[3].through = {-2, 0, 10};
-                         },
-                         {2},
-                         {{1, kFront + 2}},
-                         2},
-                    Band{"OneToItsHalf",
-                         kTwoWalls,
-                         0,
-                         [](House& house) { house.front[3].through = house.front[2].through; },
-                         {2},
-                         {{1, kLeft}}},
-                    Band{
-                        "OneToTheOtherHalf",
-                        kTwoWalls,
-                        -2,
-                        [](House& house) { Meet(house.front[1], house.front[2], house.right, house.front[3].through); },
-                        {2},
-                        {{1, kRight}}},
-                    Band{"MiddleOfThreeToTheRoof",
-                         kThreeWalls,
-                         1,
-                         [](House& house) {
-                           Meet(house.front[1], house.front[2], house.left, house.front[0].through);
-                           house.front[4].through = house.front[3].through;
-                         },
-                         {1, 3},
-                         {{2, kLeft}}}),
+    testing::Values(
+        kOneGoes, Band{"TwoGo", kTwoWalls, 0, Gather, {1, 2}, {}},
+        Band{"OneToTheRoof", kOneWall, 2, Stay, {}, {{1, kLeft}}},
+        Band{"TwoToOneHalf", kTwoWalls, 2, Stay, {}, {{1, kLeft}, {2, kLeft}}},
+        Band{"TwoToBothHalves", kTwoWalls, 0, Stay, {}, {{1, kLeft}, {2, kRight}}},
+        Band{"OneToAWallOneToTheRoof",
+             kTwoWalls,
+             2,
+             [](House& house) {
+               house.front[1].through = {-2, 0, 10};
+               house.front[2] = Wall(2, 0, 0, -1);
+               Meet(house.front[1], house.front[2], house.left, house.front[0].through);
+             },
+             {},
+             {{1, kFront + 2}, {2, kLeft}},
+             2},
+        Band{"OneToAWall", kTwoWalls, -2, GatherRightWalls, {2}, {{1, kFront + 2}}, 2},
+        Band{"OneToAWallFromACornerOfFive", kTwoWallsAndHip, -2, GatherRightWalls, {2}, {{1, kFront + 2}}, 2, true},
+        Band{"OneToAWallInACornerOfFive", kTwoWallsAndHip, -2, GatherRightWalls, {1}, {{2, kFront + 1}}, 2, true},
+        Band{"OneToItsHalf",
+             kTwoWalls,
+             0,
+             [](House& house) { house.front[3].through = house.front[2].through; },
+             {2},
+             {{1, kLeft}}},
+        Band{"OneToTheOtherHalf",
+             kTwoWalls,
+             -2,
+             [](House& house) { Meet(house.front[1], house.front[2], house.right, house.front[3].through); },
+             {2},
+             {{1, kRight}}},
+        Band{"MiddleOfThreeToTheRoof",
+             kThreeWalls,
+             1,
+             [](House& house) {
+               Meet(house.front[1], house.front[2], house.left, house.front[0].through);
+               house.front[4].through = house.front[3].through;
+             },
+             {1, 3},
+             {{2, kLeft}}}),
     [](const auto& test) { return test.param.name; });
 }  // namespace
