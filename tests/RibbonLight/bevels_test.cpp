@@ -1,6 +1,7 @@
 // A ribbon operator from start to end: edges of solids are bevelled along ribs.
 #include "BevelRibbon.h"
 #include "BodyMeasures.h"
+#include "CutTest.h"
 #include "Cutting.h"
 #include "MovedBody.h"
 #include "PatchBody.h"
@@ -160,7 +161,7 @@ private:
   }
 };
 
-class Bevels : public CellsTest {
+class Bevels : public CutTest {
 protected:
   using Corners = std::vector<VyrMathPoint>;
 
@@ -194,8 +195,6 @@ protected:
     ribbon.Run(1);
     return body;
   }
-
-  VyrRef<VyrKroJournalList> journal_;
 };
 
 }  // namespace
@@ -204,6 +203,8 @@ TEST_F(Bevels, CutOffOrFillEdges) {
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   VyrBody* const cylinder = Keep(MakeCylinder(*factory_, VyrMathAxis(), 5, 10));
   const double ring = VyrPI * (50 - 98 / 3.0);  // what a round edge loses
+  VyrBody* const bored =
+      Trim(Keep(Box(VyrMathO, 10)(*factory_)), Keep(Cylinder(AxisAt({5, 5, -1}, kX, kY), 2, 12)(*factory_)), 1, -1);
   const struct {
     const char* name;
     VyrBody* solid;
@@ -220,6 +221,7 @@ TEST_F(Bevels, CutOffOrFillEdges) {
        660},
       {"a round edge", cylinder, {{0, 5, 10}}, 6, 250 * VyrPI - ring},
       {"two of them", cylinder, {{0, 5, 10}, {0, 5, 0}}, 8, 250 * VyrPI - 2 * ring},
+      {"the rims of a hole", bored, {{5, 7, 10}, {5, 3, 0}}, 12, 1000 - 40 * VyrPI - 2 * VyrPI * 32 / 3},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);

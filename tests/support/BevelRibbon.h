@@ -151,6 +151,11 @@ public:
       GetFactory()->Remove(band);
       return;
     }
+    // Rings begin at one place.
+    const int flat = VyrAs<VyrPlane>(surfaces[0]) ? 0 : 1;
+    if (tracks[flat]->IsClosed()) {
+      StartAt(tracks[1 - flat], tracks[flat]->EvalPoint(tracks[flat]->GetLimits().GetLow()));
+    }
     // What is left of the first support lies to the left.
     VyrCrvParam middle;
     middle.SetParam(0.5, tracks[0]->GetLimits());
@@ -170,6 +175,21 @@ private:
     surface->GetParam(point, at);
     surface->EvalNormal(at, normal);
     return normal;
+  }
+  // The ring is a line on both of its surfaces.
+  void StartAt(VyrEdgeCurve*& ring, const VyrMathPoint& place) {
+    const VyrCrvParam start = BevelGeoNuplet::FindPlace(*ring, place);
+    VyrListPtrVyrCurve lines;
+    for (int i = 1; i <= ring->GetNbCurves(); ++i) {
+      auto* const line = static_cast<VyrPLine*>(ring->GetCurve(i));
+      const double at = ring->ConvertParam(start, line).GetParam(), length = line->GetLimits().GetHigh().GetParam();
+      VyrPCrvEvalLocal from, to;
+      line->EvalUVAt(at, 0, from), line->EvalUVAt(at + length, 0, to);
+      lines.Append(GetFactory()->CreatePLine(line->GetSurface(), {from.uv.GetX(), from.uv.GetY(), line->GetSurface()},
+                                             {to.uv.GetX(), to.uv.GetY(), line->GetSurface()}));
+    }
+    GetFactory()->Remove(ring);
+    ring = GetFactory()->CreateEdgeCurve(lines);
   }
   VyrEdgeCurve* Intersect(VyrSurface* surface, VyrSurface* band, const std::optional<VyrMathPoint>& through) {
     const std::unique_ptr<VyrIntersectionSurSur> section(
@@ -369,8 +389,7 @@ protected:
         Link& link = links[(i + end) % links.size()];
         const int side = end ? 1 : -1;
         link.from = nuplets[i]->GetEndVertex(side, 1), link.to = nuplets[i]->GetEndVertex(side, 2);
-        sides[i][end] = GetFactory()->CreatePLine(GetBand(*nuplets[i]), GetPlace(*nuplets[i], 1, side),
-                                                  GetPlace(*nuplets[i], 2, side));
+        sides[i][end] = CreateSide(*nuplets[i], side);
         link.curves.Append(sides[i][end]);
       }
     }
@@ -429,6 +448,16 @@ protected:
     VyrEdgeCurve* const curve = track->GetCurve();
     VyrPCurve* const pcurve = curve->GetPCurve(GetBand(nuplet));
     return pcurve->EvalSurParam(curve->ConvertParam(ends[side * sense > 0 ? 1 : 0], pcurve));
+  }
+  // From track to track on the band. Its places may lie whole turns apart.
+  VyrPLine* CreateSide(VyrTopRibNuplet& nuplet, int side) {
+    VyrSurface* const band = GetBand(nuplet);
+    const VyrSurParam from = GetPlace(nuplet, 1, side);
+    VyrSurParam to = GetPlace(nuplet, 2, side);
+    if (band->IsClosedU()) {
+      to.SetParams(from.GetU() + std::remainder(to.GetU() - from.GetU(), band->GetPeriod(1)), to.GetV());
+    }
+    return GetFactory()->CreatePLine(band, from, to);
   }
   // Declares that the edge cuts the face in which the rib ends; the rib itself has declared its tracks.
   void MakeEdge(Link& link) {

@@ -78,8 +78,7 @@ bool IsAtEnd(VyrTopRibGeoNuplet& solution, int side, int support, const VyrCurve
   if (!track) return false;
   VyrCrvParam ends[2];
   solution.GetParamsForInclusionTest(support - 1, ends[0], ends[1]);
-  const bool isTurned =
-      (solution.GetCommonTrackOrientation() == -1) != (solution.GetTrackOrientation(support - 1) == -1);
+  const bool isTurned = solution.GetCommonTrackOrientation() == -1;
   const VyrCrvParam end = ConvertTrackParam(ends[(side == 1) != isTurned], track, &curve);
   return std::abs(end.GetParam() - at.GetParam()) * curve.EvalFirstDerivative(at).Norm() <= tolerance;
 }
