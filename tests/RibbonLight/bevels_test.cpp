@@ -247,9 +247,19 @@ TEST_F(Bevels, EndAtAParting) {
       LimitedRibbon ribbon(level_, journal_.get(), body);
       ribbon.Bevel<LimitedInit>(box, CellAt<VyrEdge>(box, {10, 5, 10}), 2);
       if (areTwo) ribbon.Bevel<LimitedInit>(box, CellAt<VyrEdge>(box, {0, 5, 10}), 2);
-      ribbon.SetPartingElement(sheet, sheet->GetDomain(1), orientation, 0, nullptr, 0, 0);
+      // Several operations share a parting, which belongs to none of them.
+      std::unique_ptr<VyrParting> shared;
+      if (areTwo) {
+        VyrListPtrVyrFace faces = CellsOf<VyrFace>(sheet);
+        shared = std::make_unique<VyrParting>(body, sheet, faces, orientation, journal_.get(), 2, false, 0, nullptr,
+                                              false, 0, 0);
+        ribbon.SetPartingElement(shared.get());
+      } else {
+        ribbon.SetPartingElement(sheet, sheet->GetDomain(1), orientation, 0, nullptr, 0, 0);
+      }
       ribbon.SetMultiOperationContext(areTwo);  // then it tells its initialisations of the parting by itself
       ribbon.Run(1);
+      shared.reset();
       const double length = orientation == 1 ? 6 : 4;
       EXPECT_EQ(FindFaults(body), "");
       EXPECT_EQ(body->GetNbDomains(), 1);

@@ -38,6 +38,7 @@ TEST_F(KeptEdges, StandInTwoPartsWithTheirTags) {
   kept.RemoveAnyImplicit();
   EXPECT_EQ(describe(), "1 1 2 ");
   kept.AppendImplicit(edges[8]);
+  EXPECT_EQ(*kept.GetCopyOfEdgeList(), (VyrListPtrVyrEdge{edges[1], edges[3], edges[4], edges[8]}));
   kept.CleanUp();
   EXPECT_EQ(kept.AppendExplicit(edges[1]), 1);
 }

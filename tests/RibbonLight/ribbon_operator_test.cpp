@@ -102,6 +102,30 @@ TEST_F(RibbonOperators, HideInternalErrorsOnly) {
   EXPECT_EQ(getKey(VyrTopOpInError("TopOpInNotPlanar_ERR_5001")), "TopOpInNotPlanar_ERR_5001");
 }
 
+// The bases stand for no ribbon by themselves.
+TEST_F(RibbonOperators, RefuseWhatOnlyTheirOwnersKnow) {
+  VyrBody* const body = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  VyrRibTopOp ribbon(&data_, body);
+  ribbon.AddDomainsToKeep();
+  EXPECT_EQ(GetErrorOf([&] { ribbon.Run(1); }), "TopOpIntRibbonInitialization");
+  EXPECT_EQ(GetErrorOf([&] { ribbon.CreateRibbon(); }), "TopOpIntRibbonInitialization");
+  EXPECT_EQ(GetErrorOf([&] { ribbon.AdvSewing(nullptr, nullptr, nullptr, 1); }), "TopOpIntNotImplemented");
+  EXPECT_EQ(GetErrorOf([&] { ribbon.SetReLaunchValue(1); }), "TopOpIntInvalidInput");
+  TwoRibs init(nullptr, body, level_);
+  VyrListPtrVyrBody bodies;
+  const std::function<void()> questions[] = {
+      [&] { init.GetInitialShell(); },
+      [&] { init.GetInitialBody(); },
+      [&] { init.GetAllInitialBodies(bodies); },
+      [&] { init.UpdateSupports(nullptr, nullptr, nullptr, nullptr); },
+      [&] { init.IsMatching(nullptr, 1); },
+      [&] { init.IsMatching(nullptr, nullptr, nullptr); },
+      [&] { init.GetNumberOfLimitingElements(); },
+      [&] { init.GetFirstAndLastTwisted(); },
+  };
+  for (const auto& ask : questions) EXPECT_THROW(ask(), QuillonInternalError);
+}
+
 TEST_F(RibbonOperators, HoldInitialisationsAndTheirRibs) {
   VyrBody* const body = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   TwoRibs init(nullptr, body, nullptr);

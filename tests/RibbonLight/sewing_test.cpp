@@ -153,7 +153,7 @@ private:
     }
     DeclareEnds(edge, laid);
   }
-  // The edge runs beside a flat face, which shall grow up to it.
+  // The edge runs beside a flat face, which shall grow up to it. Both records may name one face.
   void DeclareBeyond(VyrEdge& edge) {
     VyrMathBox box;
     edge.GetBoundingBox(box);
@@ -184,7 +184,7 @@ private:
       VyrPLine* const pcurve = GetFactory()->CreatePLine(surface, start, end);
       edge.TakeMember(pcurve);
       GetVyrTopologicalOperator()->SetCutting(extension.GetComplementaryFace(1), &edge, pcurve);
-      complements_[0].AddComplFace(extension, 1, &edge, 2);
+      complements_[nbBeyond_++ % 2].AddComplFace(extension, 1, &edge, 2);
       return;
     }
   }
@@ -204,6 +204,8 @@ private:
       }
     }
   }
+
+  int nbBeyond_ = 0;
 };
 
 // It finds out late that an edge does not cut a face that grows.
