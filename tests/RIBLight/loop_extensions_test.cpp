@@ -2,6 +2,7 @@
 #include "BodyMeasures.h"
 #include "CellsTest.h"
 #include "Cutting.h"
+#include "NupletComparisons.h"
 #include "NupletCuts.h"
 #include "PatchBody.h"
 #include "PlaneRib.h"
@@ -123,6 +124,43 @@ TEST_F(LoopExtensions, StayWhenTheyAreExported) {
   EXPECT_EQ(beyond->GetNbDomains(), 2);
 }
 
+// In the middle of the free part of a closed direction, but not on its seam.
+TEST_F(LoopExtensions, FindAPlaceFarFromTheFace) {
+  class Extension : public VyrLoopExtension {
+  public:
+    using VyrLoopExtension::ComputeFarIdealParam;
+  };
+  const struct { double low, high, far; } cases[] = {{0, 1, 5.5}, {8, 10, 4}, {4, 6, 9.9}, {0.05, 9.95, -1}};
+  for (const auto& it : cases) {
+    double far = -1;
+    Extension().ComputeFarIdealParam(false, it.low, it.high, 0, 10, 0.001, false, 0, far);
+    EXPECT_NEAR(far, it.far, 1e-9) << it.low;
+  }
+}
+
+// A shell in the body holds the complementary faces, made before them or after, and goes with the last one.
+TEST_F(LoopExtensions, StandInAShellOfTheirOwn) {
+  for (const bool isFirst : {true, false}) {
+    SCOPED_TRACE(isFirst);
+    VyrBody* const sheet = Keep(MakeHoledSheet(*factory_, 20, 10, 2));
+    VyrFace* const face = CellsOf<VyrFace>(sheet)[1];
+    VyrRibTopOp ribbon(level_, nullptr, sheet);
+    ribbon.AddDomainsToKeep();
+    if (isFirst) ribbon.CreateComplementaryShell();
+    VyrSurLimits none;
+    for (const int loop : {1, 2}) ribbon.CreateLoopExtension(face, face->GetDomain(loop), false, none);
+    EXPECT_EQ(GetErrorOf([&] { ribbon.UpdateComplementaryShell(); }), isFirst ? "TopOpIntInvalidInput" : "");
+    ASSERT_EQ(sheet->GetNbDomains(), 2);
+    EXPECT_EQ(sheet->GetDomain(2)->GetNbCells(), 2);
+    for (int i = 1; i <= 2; ++i) {
+      VyrLoopExtension* extension = ribbon.GetLoopExtension(i);
+      EXPECT_TRUE(sheet->GetDomain(2)->GetPosition(extension->GetComplementaryFace(1)));
+      EXPECT_EQ(ribbon.RemoveLoopExtension(extension), 0);
+      EXPECT_EQ(sheet->GetNbDomains(), 3 - i);
+    }
+  }
+}
+
 // Bands beside the rectangle of the first complementary face, which share a side with it.
 TEST_F(LoopExtensions, GrowBySupplementaryFaces) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}));
@@ -221,6 +259,15 @@ TEST_F(RibsBeyondBorders, ComeBackToTheirSheet) {
       EXPECT_TRUE(Grow(direction));
       EXPECT_EQ(rib_->IsClosed(), VyrTopRib::kClosed);
       EXPECT_NEAR(GetLength(), Vyr2PI * one.radius, 1e-4);
+      for (int i = rib_->GetStartOfRib(); i < rib_->GetEndOfRib(); ++i) {
+        VyrTopRibNuplet &nuplet = *rib_->GetNuplet(i), &after = *rib_->GetNuplet(i + 1);
+        VyrListPtrVyrTopRibSupport supports[2];
+        VyrListPtrVyrLoopExtension extensions[2];
+        const bool areBeyond = nuplet.GetSupp(1)->HasLoopExtension() && after.GetSupp(1)->HasLoopExtension();
+        EXPECT_EQ(NupletSuppOnSameLoopWithAtLeastOneMultiComplLoop(&nuplet, &after, supports[0], supports[1],
+                                                                   extensions[0], extensions[1]),
+                  areBeyond);
+      }
       rib_.reset();
     }
   }

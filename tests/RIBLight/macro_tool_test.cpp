@@ -89,6 +89,16 @@ TEST_F(MacroTool, KeepsExitsInStep) {
   EXPECT_EQ(rib, &ribs[2]);
   EXPECT_EQ(macroTool_->GetNumRibOfExit(&ribs[2]), 12);
   EXPECT_EQ(macroTool_->GetNumRibOfExit(&ribs[1]), 0);
+  macroTool_->SwapExitNuplet(&nuplets[1], 12);
+  macroTool_->RemoveExitNuplet(&nuplets[0]);
+  EXPECT_EQ(macroTool_->GetExitNuplet(1), &nuplets[1]);
+  macroTool_->ClearExitNuplet();
+  EXPECT_EQ(macroTool_->GetNbExitNuplet(), 0);
+  for (const int side : {-1, 1}) macroTool_->SetSwitchRibbon(&ribs[1], side);
+  int firstSide = 0;
+  EXPECT_EQ(macroTool_->GetSwitchRibbon(1, &firstSide), &ribs[1]);
+  EXPECT_EQ(firstSide, -1);
+  EXPECT_EQ(macroTool_->GetNbSwitchRibbons(), 1);
 
   for (int i = 1; i <= 4; ++i) {
     int triple[] = {i, i * 10, i * 100};
@@ -209,9 +219,66 @@ TEST_F(MacroTool, AsksItsRibbonOperator) {
   EXPECT_FALSE(macroTool_->ComplementairesFix_2()) << "asked once for all";
   for (int i = 0; i < 4; ++i) macroTool_->NotifyCompleteStarted();
   EXPECT_THROW(macroTool_->ThrowIfMaxCompletionDepthReached(), QuillonInternalError);
+  macroTool_->NotifyCompleteFinished();
+  EXPECT_NO_THROW(macroTool_->ThrowIfMaxCompletionDepthReached());
+  for (const int mode : {1, -1, 1}) {  // -1 is final
+    macroTool_->SetRecursiveCompletionAllowed(mode);
+    EXPECT_EQ(macroTool_->GetRecursiveCompletionAllowed(), ribbon.GetRecursiveCompletionAllowed());
+  }
+  EXPECT_FALSE(ribbon.GetRecursiveCompletionAllowed());
+  macroTool_->SetUseFullDuplication(true);
+  macroTool_->SetNeedForUpdateTouchOnShells(true);
+  macroTool_->SetSkinHasBeenClosed();
+  EXPECT_TRUE(ribbon.UseFullDuplication() && ribbon.IsUpdateTouchOnShellsNeeded() && ribbon.SkinHasBeenClosed());
+  ribbon.SetHoleCreationAllowed(true);
+  ribbon.SetUnconditionalSplitEdge();
+  ribbon.SetNbSupplementaryFacesAllowed(2);
+  EXPECT_TRUE(macroTool_->GetHoleCreationAllowed() && macroTool_->GetUnconditionalSplitEdge());
+  EXPECT_EQ(macroTool_->GetNbSupplementaryFacesAllowed(), 2);
   EXPECT_EQ(macroTool_->AddExtrSurfAndLimits(surface, none), 0);
   macroTool_->SetSaveExtrSurf(1);
   EXPECT_EQ(macroTool_->AddExtrSurfAndLimits(surface, none), 1);
   EXPECT_EQ(macroTool_->AddExtrSurfAndLimits(surface, none), 0);
   EXPECT_EQ(macroTool_->GetExtrSurfSize(), 1);
+  VyrRawCollPV surfaces, limits;
+  macroTool_->GetCandSurfsAndLimits(surfaces, limits);
+  EXPECT_EQ(surfaces, VyrRawCollPV{surface});
+  EXPECT_EQ(limits, VyrRawCollPV{macroTool_->GetOldMaxLim(surface)});
+  EXPECT_TRUE(macroTool_->IsCandToDesextrapol(macroTool_->GetExtrSurf(1)));
+}
+
+// All macro tools of an operator know them, but for the vertices that one keeps to itself.
+TEST_F(MacroTool, SharesTheBoundsOfExtrapolation) {
+  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+  SetSupports({box});
+  VyrRibTopOp ribbon(level_, nullptr, nullptr);
+  LineMacroTool other(level_);
+  macroTool_->SetRibTopOp(&ribbon);
+  other.SetRibTopOpFromOtherMacroTool(macroTool_.get());
+  const VyrListPtrVyrVertex vertices = CellsOf<VyrVertex>(box);
+  const auto getBounds = [](const LineMacroTool& tool) {
+    VyrListPtrVyrVertex found;
+    tool.GetNonExtrVertices(&found);
+    return found;
+  };
+  VyrListPtrVyrVertex shared{vertices[1], vertices[2], vertices[1]}, own{vertices[3]};
+  macroTool_->AddNonExtrVertices(&shared);
+  macroTool_->AddNonSharedNonExtrVertices(&own);
+  EXPECT_EQ(getBounds(*macroTool_), (VyrListPtrVyrVertex{vertices[1], vertices[2], vertices[3]}));
+  EXPECT_EQ(getBounds(other), (VyrListPtrVyrVertex{vertices[1], vertices[2]}));
+  other.ResetNonExtrVertices();
+  EXPECT_EQ(getBounds(*macroTool_), own);
+
+  macroTool_->AddStopExtrapolVertex(vertices[1]);
+  EXPECT_TRUE(other.IsStopExtrapolVertex(vertices[1]) && !other.IsStopExtrapolVertex(vertices[2]));
+  VyrListPtrVyrFace faces = CellsOf<VyrFace>(box);
+  macroTool_->AddFacesToAvoidForExtrRib(&faces);
+  other.RemoveFaceToAvoidForExtrRib(faces[1]);
+  EXPECT_EQ(macroTool_->GetFacesToAvoidForExtrRib()->Size(), 5);
+  VyrTopRib ribs[2];
+  VyrEdge* const edge = CellsOf<VyrEdge>(box)[1];
+  macroTool_->SetCommonEdgeForExtrRib(edge, &ribs[0]);
+  EXPECT_EQ(other.GetCommonEdgeForExtrRib(&ribs[0]), edge);
+  EXPECT_EQ(other.GetCommonEdgeForExtrRib(&ribs[1]), nullptr);
+  EXPECT_THROW(other.SetCommonEdgeForExtrRib(edge, nullptr), VyrTopOpIntError);
 }

@@ -430,6 +430,41 @@ TEST_F(Partings, KnowTheFacesAtTheirCuts) {
     VyrListPtrVyrFace faces;
     parting_->GetSupportCandidatesOfInitialShell(edge, edges, faces);
     EXPECT_EQ(faces.Size(), support->GetDimension() == 1 ? 2 : 1);
+    int parting = 0;
+    if (support->GetDimension() == 1) {
+      EXPECT_THROW(parting_->GetPartingShell(edge, parting), QuillonInternalError);
+    } else {
+      EXPECT_TRUE(edge->IsIn(parting_->GetPartingShell(edge, parting)));
+    }
+  }
+}
+
+// One sheet lies on the roof and goes on beyond it, the other one cuts the box. Two that stand beside it stay whole.
+TEST_F(Partings, KnowTheirFacesAndShells) {
+  for (const bool areBeside : {false, true}) {
+    SCOPED_TRACE(areBeside);
+    const Sheet beside{{20, 0, 4}, kAlongX, kAlongY, 1, 0, true};
+    Make(areBeside ? std::vector<Sheet>{beside, beside}
+                   : std::vector<Sheet>{{{-5, -5, 10}, kAlongX, kAlongY}, {{-5, -5, 4}, kAlongX, kAlongY}});
+    EXPECT_EQ(Cut(), areBeside ? 0 : 2);
+    EXPECT_EQ(parting_->IsPartingUntil(2), areBeside);
+    VyrListPtrVyrFace faces;
+    parting_->GetPartingFaces(kSide1 | kSide2 | kOn, faces);
+    EXPECT_EQ(faces.Size(), areBeside ? 2 : 4);
+    for (VyrFace* const face : faces) {
+      int parting = 0;
+      VyrShell* const shell = parting_->GetPartingShell(face, parting);
+      ASSERT_TRUE(shell && shell->GetPosition(face));
+      EXPECT_EQ(parting_->GetBodyOfPartingShell(face), body_);
+      const int type = parting_->GetPartingFaceType(face);
+      EXPECT_EQ(parting_->GetPartingShellType(shell), type & ~kOn);
+      if (areBeside) {
+        EXPECT_EQ(parting_->GetNumParting(shell), parting);
+      }
+      VyrFace* const under = parting_->GetSupportFaceOnInitialShell(face);
+      EXPECT_EQ(under != nullptr, (type & kOn) != 0);
+      EXPECT_EQ(parting_->GetConfusedPartingFace(under), under ? face : nullptr);
+    }
   }
 }
 
@@ -705,6 +740,28 @@ TEST_F(Partings, LetARingCloseThatBeginsOnThem) {
       }
     }
   }
+}
+
+// It begins beside a hole of the parting, whose border it follows then.
+TEST_F(Partings, LeadARingAlongTheirHole) {
+  PatchBody sheet(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, 4}, {1, 0, 0}, {0, 1, 0}));
+  const auto at = [&](double u, double v) { return VyrSurParam(u, v, plane); };
+  sheet.AddFace(plane, {sheet.MakePolygon(plane, {at(-5, -5), at(15, -5), at(15, 15), at(-5, 15)}),
+                        sheet.MakePolygon(plane, {at(3, 3), at(3, 7), at(7, 7), at(7, 3)})});
+  Make(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10), sheet.MakeShell());
+  ASSERT_EQ(Cut(), 1);
+  SetSection({{0, 3, 0}, {0, 1, 0}});
+  VyrListPtrVyrFace inside;
+  parting_->GetPartingFaces(kSide1, 1, inside);
+  ASSERT_EQ(StartWith(1, VyrListPtrVyrCell{inside[1]}), 1);
+  const std::unique_ptr<VyrTopRibSupport> next(
+      macroTool_->GetPrioritySupportFromNextNuplet(1, rib_.get(), rib_->GetEndNuplet(1), 1));
+  ASSERT_TRUE(next);
+  EXPECT_EQ(next->GetSuppCell(), inside[1]);
+  EXPECT_TRUE(Grow(1));
+  EXPECT_EQ(rib_->IsClosed(), VyrTopRib::kClosed);
+  EXPECT_NEAR(GetLength(), 32, 1e-6);
 }
 
 // The owner takes away the piece outside and moves the rest to another body, where the initial shell stays.

@@ -46,6 +46,9 @@ TEST_F(RibServices, MeasureAClosedRibOnce) {
   EXPECT_NEAR(GetLengthOfATrack(rib_.get(), start, end, 1), 36, 1e-6);
   EXPECT_NEAR(GetLengthOfATrack(rib_.get(), start + 2, start + 1, 1), 36, 1e-6);
   EXPECT_NEAR(GetLengthOfATrack(rib_.get(), end, start, 1), 18, 1e-6);
+  VyrListPtrVyrCell ends;
+  EXPECT_TRUE(HasContacts(2, 1, rib_->GetNupletList(), start, end, &ends));
+  EXPECT_EQ(ends, (VyrListPtrVyrCell{ends[1], ends[1]})) << "it closes on one edge";
   for (int i = start; i <= end; ++i) {
     VyrCell* const link = rib_->GetNuplet(i)->GetContactLinkCell(1, 1, VyrTopRibPropagationNormal);
     EXPECT_EQ(FindSuppFromLinkCell(rib_.get(), i, link), 1);

@@ -7,6 +7,7 @@
 #include "TestBodies.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
+#include "VyrTopologicalOperator.h"
 
 namespace {
 class RibbonFaces : public CellsTest {};
@@ -66,6 +67,20 @@ TEST_F(RibbonFaces, OnTheWrongSideOfAChainGo) {
     // The edges that a neighbour needs stay.
     EXPECT_EQ(CellsOf<VyrEdge>(shell).Size(), !orientation ? 4 : expected[1] == left ? 7 : 8);
   }
+}
+
+// Two of three faces hang together.
+TEST_F(RibbonFaces, TakeAlongWhatTheyReach) {
+  VyrBody* const body = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}}));
+  VyrFace* const apart = CellsOf<VyrFace>(Keep(MakeSheet(*factory_, {30, 0, 0}, {10, 0, 0}, {0, 8, 0})))[1];
+  VyrShell* const shell = ShellOf(body);
+  shell->AddCell(apart);
+  VyrListPtrVyrEdge chain{CellAt<VyrEdge>(shell, {10, 4, 0})};
+  VyrListPtrVyrEdge* chains[] = {&chain};
+  const short orientation = 1;
+  VyrTopologicalOperator disconnected(factory_, &data_, body);
+  RemoveBadFaces(body, level_, shell, chains, &orientation, 1, nullptr, nullptr, &disconnected, nullptr, false);
+  EXPECT_EQ(CellsOf<VyrFace>(shell), VyrListPtrVyrFace{apart});
 }
 
 TEST_F(RibbonFaces, StayWhenNoneWouldBeLeft) {
