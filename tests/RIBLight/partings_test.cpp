@@ -4,8 +4,10 @@
 #include "PatchBody.h"
 #include "SmallRib.h"
 #include "TestBodies.h"
+#include "TrimFactories.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
+#include "VyrHybTrim.h"
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalItem.h"
 #include "VyrKroJournalList.h"
@@ -13,6 +15,7 @@
 #include "VyrLimitingInfoForEdge.h"
 #include "VyrMathConstants.h"
 #include "VyrMathDirection.h"
+#include "VyrNurbsCurve.h"
 #include "VyrParting.h"
 #include "VyrPlane.h"
 #include "VyrTopPropagationEdge.h"
@@ -416,6 +419,26 @@ TEST_F(Partings, PlaceTheEdgesAgainstSolids) {
       }
       EXPECT_EQ(count, it.edges);
     }
+  }
+}
+
+// The roof is a wave whose middle lies flat on the parting.
+TEST_F(Partings, PlaceEdgesThatTurnOnThem) {
+  VyrCurve* const wave = Keep(
+      factory_->CreateNurbsCurve(3, {0, 1}, {4, 4}, {{-5, -5, 2}, {5 / 3.0, -5, 18}, {25 / 3.0, -5, 2}, {15, -5, 18}}));
+  VyrSurface* const roof = factory_->CreateExtrusionSurface(wave, VyrMathDirection(0, 1, 0), 0, 20);
+  VyrBody* const box = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 20)));
+  const std::unique_ptr<VyrHybTrim> trim(VyrCreateTopTrimShell(
+      factory_, &data_, box, Keep(MakeSurfaceBody(*factory_, roof)), POSITIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  trim->Run();
+  Make(trim->GetResult(), MakeSheet(*factory_, {-5, -5, 10}, kAlongX, kAlongY));
+  ASSERT_EQ(Cut(), 1);
+  VyrListPtrVyrEdge edges;
+  VyrRawCollint types;
+  parting_->GetAllCutEdgesOfInitialBody(edges, &types, nullptr);
+  EXPECT_EQ(edges.Size(), 8);
+  for (int i = 1; i <= edges.Size(); ++i) {
+    EXPECT_EQ(types[i], edges[i]->GetRepresentativePoint().GetZ() > 10 ? kSide1 : kSide2) << i;
   }
 }
 

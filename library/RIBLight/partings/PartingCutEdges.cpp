@@ -164,7 +164,11 @@ int VyrParting::LeavingEdge::FindSideAgainst(VyrFace* reference, VyrEdge* cut) c
   for (const double curvature : {std::abs(own), std::abs(other)}) {
     if (curvature > flat) radius = std::max(radius, 1 / curvature);
   }
-  const int greater = CompareCurvatures(own, other, flat, flat * radius * tolerance.GetLengthTolerance());
+  // A bend that leads no farther away than the resolution, all along the edge, may turn on the way.
+  const bool looksOn = VyrIsAtLevel(configuration, VyrKroVersionLevel_Parting_CutEdgeSignature);
+  const double length = edge->GetLength(), slight = looksOn ? 2 * tolerance.GetResolution() / (length * length) : 0;
+  const int greater =
+      CompareCurvatures(own, other, std::max(flat, slight), flat * radius * tolerance.GetLengthTolerance());
   return greater == 1 ? -1 : greater == 2 ? 1 : 0;
 }
 
