@@ -92,6 +92,23 @@ TEST_F(Insertion, IsRefusedWithoutHarm) {
   ExpectWholeRib();
 }
 
+// Two lines that end in one place, as far from their starts, are two.
+using ConfusedNuplets = PlaneRibTest;
+TEST_F(ConfusedNuplets, AreOtherOnesWhenTheyOnlyEndTogether) {
+  SetSupports({Keep(MakeSheet(*factory_, VyrMathO, {10, 0, 0}, {0, 10, 0}))});
+  VyrTopRib rib;
+  rib.SetMacroTool(macroTool_.get());
+  const auto make = [&](const VyrMathPoint& from) {
+    auto nuplet = CreateNuplet(new LineGeoNuplet({CreateTrack(1, from, {5, 5, 0})}));
+    nuplet->GetGeoNuplet()->SetCommonTrackOrientation(1);
+    EXPECT_TRUE(static_cast<LineNuplet&>(*nuplet).CreateRawTracks(1, false));
+    return nuplet;
+  };
+  const auto own = make({1, 5, 0}), copy = make({1, 5, 0}), mirrored = make({9, 5, 0});
+  EXPECT_TRUE(rib.ContainsConfusedNuplet(own.get(), copy.get()));
+  EXPECT_FALSE(rib.ContainsConfusedNuplet(own.get(), mirrored.get()));
+}
+
 // From the middle of a face to its border in either direction.
 TEST_F(Insertion, BeginsAtAContactOfTheTool) {
   auto* const face = CellAt<VyrFace>(macroTool_->GetSupportDomain(1), {6, 4, 0});

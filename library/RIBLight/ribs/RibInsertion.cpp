@@ -297,7 +297,8 @@ bool VyrTopRib::ContainsConfusedNuplet(VyrTopRibNuplet* own, VyrTopRibNuplet* ot
   VyrCrvParam ownMiddle, otherMiddle;
   VyrMathPoint ownPoint, otherPoint;
   if (!GetMiddle(*own, ownMiddle, ownPoint) || !GetMiddle(*other, otherMiddle, otherPoint)) return true;
-  return !(ownMiddle == otherMiddle) || ownPoint.DistanceTo(otherPoint) <= resolution;
+  const double apart = std::abs(ownMiddle.GetParam() - otherMiddle.GetParam());  // each on its own curve
+  return apart > factory->GetTolerance().GetParametricTolerance() || ownPoint.DistanceTo(otherPoint) <= resolution;
 }
 
 int VyrTopRib::InsertAt(int& position, int direction, VyrTopRibNupletConnexion*& connexion,
