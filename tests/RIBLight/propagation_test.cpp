@@ -196,27 +196,35 @@ TEST_F(Propagation, PassesThroughACornerOfTheBorder) {
 }
 
 // A host with several processes computes solutions ahead, on each face by itself. The rib takes them in either
-// direction.
+// direction, but for those that the host has used elsewhere.
 TEST_F(Propagation, TakesSolutionsThatAreThereAlready) {
-  SetShell(Keep(MakeStrip(*factory_, {{0, 0, 0}, {3, 0, 0}, {8, 0, 0}, {12, 0, 0}, {20, 0, 0}})),
-           PlaneThrough({0, 4, 0}, {1, 4, 0}, {0, 4, 1}));
-  StartAt({5, 4, 0});
-  std::vector<VyrTopRibNuplet*> ahead;
-  for (const double x : {1., 10., 15.}) {
-    VyrListPtrVyrCell faces{CellAt<VyrFace>(macroTool_->GetSupportDomain(1), {x, 4, 0})};
-    VyrArrayOfNupletsLists solutions;
-    VyrRawCollint firsts, lasts;
-    rib_->FindInitialNuplet({&faces}, {1}, nullptr, 0, solutions, firsts, lasts, 0, VyrTopRib::kCells, nullptr);
-    ASSERT_EQ(solutions.GetNbLists(), 1);
-    ahead.push_back(solutions.GetNupletInList(1, firsts[1]));
-    rib_->AppendPreComputedNupletsList(solutions, 1, firsts[1], lasts[1]);
+  for (const bool isOneUsed : {false, true}) {
+    SetShell(Keep(MakeStrip(*factory_, {{0, 0, 0}, {3, 0, 0}, {8, 0, 0}, {12, 0, 0}, {20, 0, 0}})),
+             PlaneThrough({0, 4, 0}, {1, 4, 0}, {0, 4, 1}));
+    StartAt({5, 4, 0});
+    std::vector<VyrTopRibNuplet*> ahead;
+    for (const double x : {10., 1., 15.}) {
+      VyrListPtrVyrCell faces{CellAt<VyrFace>(macroTool_->GetSupportDomain(1), {x, 4, 0})};
+      VyrArrayOfNupletsLists solutions;
+      VyrRawCollint firsts, lasts;
+      rib_->FindInitialNuplet({&faces}, {1}, nullptr, 0, solutions, firsts, lasts, 0, VyrTopRib::kCells, nullptr);
+      ASSERT_EQ(solutions.GetNbLists(), 1);
+      ahead.push_back(solutions.GetNupletInList(1, firsts[1]));
+      rib_->AppendPreComputedNupletsList(solutions, 1, firsts[1], lasts[1]);
+    }
+    std::unique_ptr<VyrTopRibNuplet> used;
+    if (isOneUsed) {
+      used.reset(ahead[0]);
+      EXPECT_TRUE(rib_->ReportUsedPrecomputedNuplet(ahead[0]));
+      EXPECT_FALSE(rib_->ReportUsedPrecomputedNuplet(ahead[0])) << "it is no longer there";
+    }
+    setenv("MultiProcEnv", "2", 1);
+    Grow(1), Grow(-1);
+    unsetenv("MultiProcEnv");
+    EXPECT_NEAR(GetLength(), 20, 1e-6);
+    ASSERT_EQ(rib_->GetEffectiveNumberOfNuplets(), 4);
+    for (VyrTopRibNuplet* const nuplet : ahead) EXPECT_EQ(!rib_->GetNupletIndex(nuplet), nuplet == used.get());
   }
-  setenv("MultiProcEnv", "2", 1);
-  Grow(1), Grow(-1);
-  unsetenv("MultiProcEnv");
-  EXPECT_NEAR(GetLength(), 20, 1e-6);
-  ASSERT_EQ(rib_->GetEffectiveNumberOfNuplets(), 4);
-  for (VyrTopRibNuplet* const nuplet : ahead) EXPECT_TRUE(rib_->GetNupletIndex(nuplet));
 }
 
 TEST_F(Propagation, GivesUpWhenItRepeatsItself) {

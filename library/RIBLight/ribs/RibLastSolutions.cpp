@@ -145,9 +145,9 @@ int VyrTopRib::TryUsePreComputedNupletsList(const VyrTopRibNuplet* reference, Vy
   lists.CleanNuplets(0, false);
   const int count = reference->GetDimension();
   for (int i = 1; i <= precomputedNupletLists_.GetNbLists(); ++i) {
-    if (precomputedNupletLists_.GetNbNupletsInList(i) == 0) continue;
-    const VyrTopRibNuplet* const first = precomputedNupletLists_.GetList(i)[1];
-    if (VyrIsMissing({first})) return 0;
+    const VyrListPtrVyrTopRibNuplet& list = precomputedNupletLists_.GetList(i);
+    if (!list.Size() || list.Locate(nullptr)) continue;  // used, or in part
+    const VyrTopRibNuplet* const first = list[1];
     if (first->GetDimension() != count) continue;
     int s = 1;
     for (; s <= count; ++s) {
