@@ -47,7 +47,45 @@ public:
   VyrTopRibTool* GetTool(VyrTopRibSupport** = nullptr, int = 0) override { return GetOnlyTool<MeetingTool>(); }
 };
 
-using CommonCurves = CellsTest;
+class CommonCurves : public CellsTest {
+protected:
+  // Begins where two faces meet, when they do.
+  bool Start(VyrListPtrVyrBody bodies, VyrFace* onFirst, VyrFace* onSecond) {
+    VyrListPtrVyrDomain shells{ShellOf(bodies[1]), ShellOf(bodies[2])};
+    rib_.reset();  // before the macro tool that it uses
+    macroTool_ = std::make_unique<MeetingMacroTool>(level_);
+    macroTool_->Set(Keep(factory_->CreateBody()), 2, &bodies, &shells, nullptr, nullptr, nullptr);
+    for (const int support : {1, 2}) macroTool_->SetSuppPropagType(support, 1);  // over sharp edges too
+    rib_ = std::make_unique<VyrTopRib>();
+    rib_->SetMacroTool(macroTool_.get());
+    VyrListPtrVyrCell first{onFirst}, second{onSecond};
+    VyrArrayOfNupletsLists solutions;
+    VyrRawCollint firsts, lasts;
+    rib_->FindInitialNuplet({&first, &second}, {1, 1}, nullptr, 0, solutions, firsts, lasts, 0, VyrTopRib::kCells,
+                            nullptr);
+    const bool isFound = solutions.GetNbLists() && firsts[1];
+    if (isFound) {
+      rib_->SetList(solutions.GetList(1), firsts[1], lasts[1], 1);
+      solutions.GetList(1).RemoveAll();
+    }
+    solutions.CleanNuplets(0, false);
+    return isFound;
+  }
+  // In both directions, and measures it.
+  double Grow(int direction) {
+    for (const int way : {direction, -direction}) {
+      rib_->SetDirection(way, false);
+      rib_->ContinueRibbon(way, VyrTopRibPropagationNormal);
+    }
+    double length = 0;
+    for (int i = rib_->GetStartOfRib(); i <= rib_->GetEndOfRib(); ++i)
+      length += static_cast<VyrEdge*>(rib_->GetNuplet(i)->GetTrack(1))->GetLength();
+    return length;
+  }
+
+  std::unique_ptr<MeetingMacroTool> macroTool_;
+  std::unique_ptr<VyrTopRib> rib_;
+};
 
 }  // namespace
 
@@ -68,43 +106,36 @@ TEST_F(CommonCurves, AreFollowedFromEveryPairOfFaces) {
        Keep(MakeStrip(*factory_, {{0, 0, 0}, {3, 0, 0}, {8, 0, 0}, {12, 0, 0}})),
        Keep(MakeSheet(*factory_, {-1, 4, -3}, {20, 0.5, 0}, {0, 0, 6})), std::hypot(12, 0.3), false, 3}};
   for (const auto& c : cases) {
-    VyrListPtrVyrBody bodies{c.first, c.second};
-    VyrListPtrVyrDomain shells{ShellOf(c.first), ShellOf(c.second)};
     for (const int direction : {1, -1}) {
       SCOPED_TRACE(testing::Message() << c.what << ", direction " << direction);
       int pairs = 0;
       for (VyrFace* const onFirst : CellsOf<VyrFace>(c.first)) {
         for (VyrFace* const onSecond : CellsOf<VyrFace>(c.second)) {
-          MeetingMacroTool macroTool(level_);
-          macroTool.Set(Keep(factory_->CreateBody()), 2, &bodies, &shells, nullptr, nullptr, nullptr);
-          for (const int support : {1, 2}) macroTool.SetSuppPropagType(support, 1);  // over sharp edges too
-          VyrTopRib rib;
-          rib.SetMacroTool(&macroTool);
-          VyrListPtrVyrCell first{onFirst}, second{onSecond};
-          VyrArrayOfNupletsLists solutions;
-          VyrRawCollint firsts, lasts;
-          rib.FindInitialNuplet({&first, &second}, {1, 1}, nullptr, 0, solutions, firsts, lasts, 0, VyrTopRib::kCells,
-                                nullptr);
-          const bool isFound = solutions.GetNbLists() && firsts[1];
-          if (isFound) {
-            rib.SetList(solutions.GetList(1), firsts[1], lasts[1], 1);
-            solutions.GetList(1).RemoveAll();
-          }
-          solutions.CleanNuplets(0, false);
-          if (!isFound) continue;
+          if (!Start({c.first, c.second}, onFirst, onSecond)) continue;
           ++pairs;
-          for (const int way : {direction, -direction}) {
-            rib.SetDirection(way, false);
-            rib.ContinueRibbon(way, VyrTopRibPropagationNormal);
-          }
-          EXPECT_EQ(rib.GetType() == VyrTopRib::kClosed, c.isClosed);
-          double length = 0;
-          for (int i = rib.GetStartOfRib(); i <= rib.GetEndOfRib(); ++i)
-            length += static_cast<VyrEdge*>(rib.GetNuplet(i)->GetTrack(1))->GetLength();
-          EXPECT_NEAR(length, c.length, 1e-5);
+          EXPECT_NEAR(Grow(direction), c.length, 1e-5);
+          EXPECT_EQ(rib_->GetType() == VyrTopRib::kClosed, c.isClosed);
         }
       }
       EXPECT_EQ(pairs, c.pairs);
     }
+  }
+}
+
+// At the border of the face on which the rib begins.
+TEST_F(CommonCurves, EndWhereTheirSolutionTurnsOver) {
+  VyrBody* const strip = Keep(MakeStrip(*factory_, {{0, 0, 0}, {3, 0, 0}, {8, 0, 0}, {12, 0, 0}}));
+  VyrBody* const wall = Keep(MakeSheet(*factory_, {-1, 4, -3}, {20, 0, 0}, {0, 0, 6}));
+  for (const int side : {1, -1}) {
+    ASSERT_TRUE(Start({strip, wall}, CellAt<VyrFace>(strip, {5, 4, 0}), CellsOf<VyrFace>(wall)[1]));
+    VyrTopRibNuplet& first = *rib_->GetEndNuplet(1);
+    auto& solution = static_cast<VyrIntRibGeoNuplet&>(*first.GetGeoNuplet());
+    const int end = side * solution.GetCommonTrackOrientation();
+    VyrCrvParam place;
+    int track = 0;
+    ASSERT_TRUE(first.GetEndParam(side, place, &track));
+    solution.SetEndParam(end, place);
+    solution.SetFold(end);
+    EXPECT_NEAR(Grow(1), first.GetEndVertex(side, 1)->GetMathPoint().GetX() > 5 ? 8 : 9, 1e-6);
   }
 }

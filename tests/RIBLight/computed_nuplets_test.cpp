@@ -2,6 +2,7 @@
 #include "PlaneRib.h"
 #include "TestBodies.h"
 #include "VyrArrayOfNupletsLists.h"
+#include "VyrCircle.h"
 #include "VyrErrors.h"
 #include "VyrMacroPoint.h"
 #include "VyrMathConstants.h"
@@ -300,6 +301,43 @@ TEST_F(ComputedNuplets, KnowEdgesThatRunAlongThem) {
     EXPECT_EQ(nuplet->EdgeMatching(edge, distance, unused), c.distance >= 0);
     EXPECT_NEAR(distance, c.distance >= 0 ? c.distance : 5, 1e-6);
     EXPECT_EQ(unused, 42);
+  }
+}
+
+// Two sheets face each other, so that only the arcs of the solution tell its cross-sections. This kind takes edges
+// beyond its ends, too.
+TEST_F(ComputedNuplets, KnowEdgesThatRunAlongTheirArcs) {
+  class ArcNuplet : public LineNuplet {
+    using LineNuplet::LineNuplet;
+    bool GetIsoparametricCurve(int, VyrCrvParam& at, int support, int, VyrCurve*& curve, VyrCrvLimits&,
+                               short&) override {
+      const VyrMathPoint start = static_cast<VyrCurve*>(GetGeoNuplet()->GetTrack(support - 1))->EvalPoint(at);
+      const VyrMathPoint centre = start + VyrMathVector(0, 0, 1);
+      curve = GetFactory()->CreateCircle(VyrMathPlane(centre, {1, 0, 0}, {0, 0, 1}), 1);
+      return true;
+    }
+    bool CheckEdgeMatchingForShiftedTracks(VyrEdge*, VyrMathPoint&, int, VyrMathPoint*, VyrSurParam*,
+                                           VyrMathDirection*) override {
+      return true;
+    }
+  };
+  SetSupports({Keep(MakeSheet(*factory_, VyrMathO, {5, 0, 0}, {0, 8, 0})),
+               Keep(MakeSheet(*factory_, {0, 0, 2}, {0, 8, 0}, {5, 0, 0}))});
+  ArcNuplet nuplet(2);
+  Prepare(nuplet, new LineGeoNuplet({CreateTrack(1, {2, 1, 0}, {2, 7, 0}), CreateTrack(2, {2, 1, 2}, {2, 7, 2})}));
+  nuplet.GetGeoNuplet()->SetCommonTrackOrientation(1);
+  ASSERT_TRUE(nuplet.CreateRawTracks(1, false));
+  const struct {
+    VyrMathPoint from, to;
+    bool isBeyond;
+    double distance;
+  } cases[] = {{{3, 0, 1}, {3, 8, 1}, false, 1}, {{2, 9, 1}, {2, 11, 1}, true, std::hypot(6, 1)}};
+  for (const auto& c : cases) {
+    VyrEdge* const edge = VyrCellsOf<VyrEdge>(Keep(MakePolyline(*factory_, {c.from, c.to})))[1];
+    double distance = 10, unused = 0;
+    EXPECT_EQ(nuplet.EdgeMatching(edge, distance, unused, false), !c.isBeyond);
+    EXPECT_TRUE(nuplet.EdgeMatching(edge, distance = 10, unused, true));
+    EXPECT_NEAR(distance, c.distance, 1e-6);
   }
 }
 

@@ -304,9 +304,17 @@ TEST_F(Contacts, OfProlongedEndsLieOnTheSupport) {
   }
   nuplet.SetExtrapolationContactCell(1, 1, border, true, nullptr, false);
   nuplet.SetExtrapolationContactCell(1, 1, At<VyrEdge>({5, 0, 0}), false, nullptr, false);  // has nothing to do with it
-  unsigned char flag = 0;
+  unsigned char flag = 0, isKnown = 0;
   EXPECT_EQ(nuplet.GetExtrapolationContactCell(1, 1, &flag), border);
   EXPECT_TRUE(flag);
+  VyrCrvParam place;
+  nuplet.GetCrvParamOnExtrapolationContactCell(1, 1, place, isKnown);
+  EXPECT_FALSE(isKnown);
+  const VyrCrvParam middle(5, border->GetCurve());
+  nuplet.SetExtrapolationContactCell(1, 1, border, true, &middle, true);
+  nuplet.GetCrvParamOnExtrapolationContactCell(1, 1, place, isKnown);
+  EXPECT_TRUE(isKnown);
+  EXPECT_EQ(place, middle);
   EXPECT_THROW(nuplet.GetExtrapolationContactCell(0, 1), QuillonInternalError);
 }
 

@@ -160,6 +160,26 @@ TEST_F(IncludedEnds, OfOtherNupletsAreFoundOnTheTracks) {
   EXPECT_FALSE(nuplet->IncludeEndNuplet(1, other.get(), 0, &params, &curves, nullptr, nullptr, false, -1));
 }
 
+// Each face of an import may have a plane of its own.
+TEST_F(IncludedEnds, OfOtherNupletsAreFoundOnATwinOfTheirSurface) {
+  const auto nuplet = CreateTracks(1, 8);
+  for (const double height : {0., 0.1}) {
+    VyrFace* const twin = CellsOf<VyrFace>(Keep(MakeSheet(*factory_, {0, 20, height}, {0, -20, 0}, {5, 0, 0})))[1];
+    VyrSurParam start, end;
+    twin->GetSurface()->GetParam({2, 3, 0}, start), twin->GetSurface()->GetParam({2, 12, 0}, end);
+    VyrEdgeCurve* const onTwin = factory_->CreateEdgeCurve({factory_->CreatePLine(twin->GetSurface(), start, end)});
+    const auto other = CreateNuplet(nullptr);
+    other->SetSupport(1, {twin, 1, 1, 0});
+    other->SetGeoNuplet(new LineGeoNuplet({onTwin, CreateTrack(2, {0, 3, 2}, {0, 12, 2})}));
+    other->GetGeoNuplet()->SetCommonTrackOrientation(1);
+    ASSERT_TRUE(static_cast<LineNuplet&>(*other).CreateRawTracks(1, false));
+    VyrCrvParam at;
+    ASSERT_EQ(nuplet->IncludeEndNuplet(-1, other.get(), 1, at), height == 0);
+    if (height > 0) continue;
+    EXPECT_NEAR(static_cast<VyrCurve*>(nuplet->GetGeoNuplet()->GetTrack(0))->EvalPoint(at).GetY(), 3, 1e-6);
+  }
+}
+
 TEST_F(IncludedEnds, OfOtherNupletsReplaceTheEndThatIsToBeSplit) {
   const struct {
     double otherStart;

@@ -69,6 +69,21 @@ TEST_F(MultipleInits, AreLentToARibUntilTheyGo) {
   EXPECT_EQ(owner->GetNbLastSolNuplets(1), 0);
 }
 
+// Each direction has a list of its own of what neither has taken.
+TEST_F(MultipleInits, MayStandForBothDirections) {
+  const auto owner = GrowFrom(solutions_.GetList(1), 1);
+  solutions_.GetList(1).RemoveAll();
+  for (const int direction : {1, -1}) {
+    EXPECT_FALSE(owner->AreLastSolsIdentical());
+    VyrArrayOfNupletsLists own(solutions_);
+    owner->SetLastSolNuplet(direction, own, true);
+  }
+  EXPECT_TRUE(owner->AreLastSolsIdentical());
+  owner->RemoveLastSolNuplet(1);
+  EXPECT_FALSE(owner->AreLastSolsIdentical());
+  EXPECT_EQ(owner->GetNbLastSolNuplets(-1), solutions_.GetNbNupletsInList(2));
+}
+
 // What no rib covers becomes a rib of its own; a further search then finds nothing new.
 TEST_F(MultipleInits, BecomeRibsOneAfterTheOther) {
   VyrArrayOfNupletsLists again;

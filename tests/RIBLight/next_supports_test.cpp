@@ -91,6 +91,35 @@ TEST_F(NextSupports, BehindACornerAreEdgesThatTheFaceTouches) {
   }
 }
 
+// The rib runs along the border of the first of two faces, to the edge between them.
+TEST_F(NextSupports, BehindAnEdgeAreTheFaceBesideItAndWhatGoesOnFromThat) {
+  const struct {
+    double rise;
+    int propagation;
+    bool goesOn;
+  } cases[] = {{0, 2, true}, {5, 2, false}, {5, 1, true}};
+  for (const auto& c : cases) {
+    SetShell(Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, c.rise}})),
+             Keep(factory_->CreatePlane({0, 0, 0}, {1, 0, 0}, {0, 0, 1})));
+    macroTool_->SetSuppPropagType(1, c.propagation);
+    VyrDomain* const shell = macroTool_->GetSupportDomain(1);
+    auto *const beside = CellAt<VyrFace>(shell, {5, 4, 0}), *const next = CellAt<VyrFace>(shell, {15, 4, c.rise / 2});
+    auto *const border = CellAt<VyrEdge>(shell, {5, 0, 0}), *const link = CellAt<VyrEdge>(shell, {10, 4, 0});
+    SectionNuplet nuplet(1);
+    nuplet.SetTool(macroTool_->GetTool());
+    nuplet.SetSupport(1, {border, 1, 1, VyrTopRibSupport::kInside});
+    VyrSupContact contact(CellAt<VyrVertex>(shell, {10, 0, 0}), link, border, border, VyrSupContact::kOnLink);
+    const auto isRolling = [&](VyrFace* candidate) {
+      int orientation = 0;
+      return rib_->IsNextRolling(1, &nuplet, 1, &contact, candidate, true, orientation);
+    };
+    EXPECT_FALSE(isRolling(beside)) << "it lies over neither side yet";
+    nuplet.GetSupp(1)->AddBumper(beside, 1);
+    EXPECT_TRUE(isRolling(beside));
+    EXPECT_EQ(isRolling(next), c.goesOn);
+  }
+}
+
 TEST_F(NextSupports, AreNoneBeyondASharpEdgeOfASmoothRib) {
   SetShell(Keep(MakeBox(*factory_, VyrMathO, 10, 8, 6)), Keep(factory_->CreatePlane({0, 4, 0}, {1, 4, 0}, {0, 4, 1})));
   StartRib({5, 4, 6}).acceptsEdges = false;

@@ -9,6 +9,7 @@
 #include "VyrKroJournalList.h"
 #include "VyrKroOutput.h"
 #include "VyrMacroPoint.h"
+#include "VyrMergedCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 
 namespace {
@@ -113,6 +114,32 @@ TEST_F(Nuplets, ShareTheirTracksWithCopies) {
     EXPECT_EQ(copy->GetSupp(i)->GetSuppCell(), GetFace(i));
   }
   EXPECT_NE(copy->ReadGeoNuplet(), nullptr);
+}
+
+TEST_F(Nuplets, TakeOverWhereAnotherOneEndsOnASupport) {
+  const auto nuplet = CreateNupletWithTracks(), other = CreateNupletWithTracks();
+  other->SetContactType(1, VyrSupContact::kOnLink, 1);
+  other->SetLinkCell(1, GetFace(1), 1);
+  nuplet->DuplicateOutputsOnSupport(other.get(), 1, 2);
+  EXPECT_EQ(nuplet->ReadContactType(1, 2), VyrSupContact::kOnLink);
+  EXPECT_EQ(nuplet->GetLinkCell(1, 2), GetFace(1));
+  EXPECT_EQ(nuplet->GetLinkCell(-1, 2), nullptr);
+  EXPECT_EQ(nuplet->GetLinkCell(1, 1), nullptr);
+}
+
+// The track has a curve of two lines, and both grow.
+TEST_F(Nuplets, FollowTheCurvesUnderTheirTracks) {
+  VyrEdgeCurve* const solution = Keep(CreateTrack(1, {2, 1, 0}, {2, 7, 0}));
+  const auto nuplet = CreateNuplet(new LineGeoNuplet({solution, solution}));
+  VyrEdgeCurve* const twin = Keep(CreateTrack(1, {2, 1, 0}, {2, 7, 0}));
+  VyrMergedCurve* const merged = factory_->CreateMergedCurve(solution, twin);
+  VyrEdge* const edge = body_->CreateEdge(merged);
+  BoundEdge(body_, edge, merged->GetLimits().GetLow(), merged->GetLimits().GetHigh());
+  nuplet->AddTrack(edge, 1, false);
+  for (VyrEdgeCurve* const curve : {solution, twin}) curve->Extend({{0, curve}, {9, curve}});
+  EXPECT_NEAR(merged->GetLimits().GetHigh().GetParam(), 6, 1e-6);
+  EXPECT_TRUE(nuplet->UpdateMergedCurves());
+  EXPECT_NEAR(merged->GetLimits().GetHigh().GetParam(), 9, 1e-6);
 }
 
 TEST_F(Nuplets, FollowTheJournalOfTheirCells) {

@@ -92,6 +92,11 @@ TEST_F(Overlaps, EndWhereTheRibStarted) {
         EXPECT_TRUE(rib_->SplitTracksForExport(nullptr));
         EXPECT_NEAR(GetLength(), c.length, 1e-6);
         EXPECT_LT(GetEnd(1).DistanceTo(GetEnd(-1)), 1e-6);
+        // Both ends only touch by now.
+        const int ways[] = {1, -1}, end = rib_->GetEndOfRib(), begin = rib_->GetStartOfRib();
+        int bounds[] = {end, end, begin, begin};
+        EXPECT_TRUE(rib_->RemoveSelfIntersecting(2, ways, bounds, false));
+        EXPECT_EQ(rib_->GetType(), VyrTopRib::kClosed);
         rib_.reset();
       }
     }

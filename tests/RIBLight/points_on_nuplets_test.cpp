@@ -56,3 +56,12 @@ TEST_F(PointsOnNuplets, ClosedPiecesGoUntilOneIsLeft) {
   pieces[0].side = -1;
   EXPECT_FALSE(ManageMixedSolutions(*nuplet, pieces)) << "one inside lies in no gap";
 }
+
+TEST_F(PointsOnNuplets, VerticesAreSortedByNupletOrPlace) {
+  VyrVertexOnNuplet first{1, 0.5}, second{2, 0.2}, third{3, 0.9};
+  VyrListPtr<VyrVertexOnNuplet> vertices{&third, &first, &second};
+  vertices.QuickSort(CompareNupletNumberInList);
+  EXPECT_EQ(vertices, (VyrListPtr<VyrVertexOnNuplet>{&first, &second, &third}));
+  vertices.QuickSort(CompareVertexParamValueInList);
+  EXPECT_EQ(vertices, (VyrListPtr<VyrVertexOnNuplet>{&second, &first, &third}));
+}

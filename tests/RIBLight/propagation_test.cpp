@@ -7,6 +7,7 @@
 #include "VyrErrors.h"
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
+#include "VyrRibTopOp.h"
 
 namespace {
 
@@ -234,10 +235,22 @@ TEST_F(Propagation, GivesUpWhenItRepeatsItself) {
   };
   SetShell(Keep(MakeBox(*factory_, VyrMathO, 10, 8, 6)), PlaneThrough({0, 0, 3}, {1, 0, 3}, {0, 1, 3}));
   macroTool_->SetSuppPropagType(1, 1);
-  rib_ = std::make_unique<Endless>();
-  rib_->SetMacroTool(macroTool_.get());
-  StartAt({0, 4, 3});
-  EXPECT_THROW(Grow(1), VyrTopOpInError);
+  VyrRibTopOp ribbon(level_, nullptr, body_);
+  macroTool_->SetRibTopOp(&ribbon);
+  for (const bool isPreview : {false, true}) {
+    ribbon.SetPrevisu(static_cast<VyrTopOpPrevisualization>(isPreview));
+    macroTool_->GetTool()->Clear();
+    rib_ = std::make_unique<Endless>();
+    rib_->SetMacroTool(macroTool_.get());
+    StartAt({0, 4, 3});
+    if (isPreview) {  // it shows what there is
+      EXPECT_TRUE(Grow(1));
+    } else {
+      EXPECT_THROW(Grow(1), VyrTopOpInError);
+    }
+    EXPECT_EQ(rib_->HasInfiniteLoop(), isPreview);
+  }
+  macroTool_->SetRibTopOp(nullptr);
 
   // Steps that add nothing.
   class Idle : public VyrTopRib {

@@ -83,6 +83,25 @@ TEST_F(RibServices, GiveEachSolutionAListOfItsOwn) {
   EXPECT_EQ(found.lists.GetNbNupletsInList(1) + found.lists.GetNbNupletsInList(2), 6);
 }
 
+// Nothing does over a hole.
+TEST_F(RibServices, KnowWhetherAnythingLeadsOverAGap) {
+  const struct {
+    VyrBody* body;
+    int first, second;
+    bool isHole;
+  } cases[] = {{MakeHoledSheet(*factory_, 10, 8, 2), 2, 4, true},
+               {MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}, {30, 0, 0}}), 1, 3, false}};
+  for (const auto& c : cases) {
+    SetBody(c.body, {0, 4, 0}, {1, 4, 0}, {0, 4, 1});
+    StartAt({5, 4, 0});
+    Grow(1), Grow(-1);
+    if (!c.isHole) rib_->RemoveUnusedNuplets(0, true, true);
+    EXPECT_EQ(rib_->HasCandidatesInGap(1, VyrTopRibPropagationNormal, c.first, c.second), c.isHole);
+    EXPECT_EQ(rib_->HasCandidatesInGap(-1, VyrTopRibPropagationNormal, c.second, c.first), c.isHole);
+    EXPECT_FALSE(rib_->HasCandidatesInGap(1, VyrTopRibPropagationNormal, c.first, c.first + 1)) << "no gap";
+  }
+}
+
 TEST_F(RibServices, FindSolutionsThatTheRibHolds) {
   SetBody(MakeBox(*factory_, {0, 0, 0}, 10, 8, 6), {0, 0, 3}, {1, 0, 3}, {0, 1, 3});
   StartAt({0, 4, 3});

@@ -77,6 +77,16 @@ TEST_F(SolutionLists, KeepPiecesApartThatDoNotMeet) {
   EXPECT_EQ(lists_.GetNbNupletsInList(1), 1);
 }
 
+TEST_F(SolutionLists, GoFromTheirEndWhenTheyAreEmpty) {
+  for (const double x : {1., 3., 5., 7.}) AddLine(x, x + 1);
+  ASSERT_EQ(lists_.GetNbLists(), 4);
+  EXPECT_THROW(lists_.Downsize(1), QuillonInternalError);
+  lists_.CleanNuplets(1, false);
+  lists_.Downsize(1);
+  EXPECT_EQ(lists_.GetNbLists(), 1);
+  ExpectChain(1, {1, 2});
+}
+
 // Two circles that begin inside their faces leave them and come back.
 TEST_F(SolutionLists, BeginWhereAClosedTrackComesBackIn) {
   SetSupports({Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})),

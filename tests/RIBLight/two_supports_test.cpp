@@ -147,6 +147,60 @@ TEST_F(TwoSupports, KnowWhichNupletsLieOnThem) {
   double length = 0;
   for (VyrBody* const track : tracks) length += CellsOf<VyrEdge>(Keep(track))[1]->GetLength();
   EXPECT_NEAR(length, 12, 1e-6);
+
+  // With the last piece of the second shell the rib has left the first one there.
+  VyrListPtrVyrTopRibNuplet outside;
+  rib_->GetAllOutNuplets(outside);
+  EXPECT_EQ(outside.Size(), 0);
+  rib_->SetEndOfRib(end + 1, 1);
+  rib_->GetAllOutNuplets(outside);
+  EXPECT_EQ(outside, VyrListPtrVyrTopRibNuplet{rib_->GetNuplet(end + 1)});
+
+  // One solution runs from there through both borders.
+  auto* const curve = static_cast<VyrCurve*>(rib_->GetNuplet(end)->GetGeoNuplet()->GetTrack(first - 1));
+  VyrCrvParam from, to;
+  int sense = 0;
+  VyrListPtrVyrCrvParam between;
+  rib_->GetParameters(end, end + 2, from, to, sense, &between);
+  EXPECT_EQ(sense, 1);
+  EXPECT_NEAR(curve->EvalPoint(from).GetX(), 8, 1e-6);
+  EXPECT_NEAR(curve->EvalPoint(to).GetX(), 100, 1e-6);
+  ASSERT_EQ(between.Size(), 2);
+  for (const int i : {1, 2}) {
+    const std::unique_ptr<VyrCrvParam> place(between[i]);
+    EXPECT_NEAR(curve->EvalPoint(*place).GetX(), i == 1 ? 12 : 14, 1e-6);
+  }
+}
+
+// Beside a nuplet that has shrunk to a point on the first shell, the second one tells where the next one begins.
+TEST_F(TwoSupports, TellAPlaceThatOneOfThemHasLost) {
+  Start({Keep(MakeStrip(*factory_, {{0, 0, 0}, {3, 0, 0}, {8, 0, 0}})),
+         Keep(MakeStrip(*factory_, {{0, 0, 5}, {5, 0, 5}, {8, 0, 5}}))},
+        {5, 4, 0}, {2, 4, 5});
+  rib_->SetDirection(1, false);
+  ASSERT_TRUE(rib_->ContinueRibbon(1, VyrTopRibPropagationNormal));
+  ASSERT_TRUE(rib_->ReplaceEdgeByVertex(1, rib_->GetStartOfRib(), 1, true));
+  const int next = rib_->GetStartOfRib() + 1;
+  EXPECT_NEAR(rib_->GetNuplet(next)->GetEndVertex(-1, 1)->GetMathPoint().GetX(), 3, 1e-6);
+  VyrCrvParam place;
+  int support = 0;
+  rib_->GetEndParam(-1, next, place, &support);
+  EXPECT_EQ(support, 1);
+  auto* const track = static_cast<VyrCurve*>(rib_->GetNuplet(next)->GetGeoNuplet()->GetTrack(0));
+  EXPECT_NEAR(track->EvalPoint(place).GetX(), 5, 1e-6);
+}
+
+// A coarse search ends behind the first border.
+TEST_F(TwoSupports, ArePassedOnceByACoarseSearch) {
+  VyrListPtrVyrBody bodies{Keep(MakeStrip(*factory_, {{0, 0, 0}, {3, 0, 0}, {8, 0, 0}, {12, 0, 0}})),
+                           Keep(MakeStrip(*factory_, {{0, 0, 5}, {5, 0, 5}, {14, 0, 5}}))};
+  for (const int direction : {1, -1}) {
+    Start(bodies, {5, 4, 0}, {2, 4, 5});
+    rib_->SetDirection(direction, false);
+    EXPECT_TRUE(rib_->ContinueRibbon(direction, VyrTopRibPropagationCoarse));
+    EXPECT_EQ(rib_->GetEffectiveNumberOfNuplets(), 2);
+    EXPECT_NEAR(rib_->GetEndVertex(direction, 1)->GetMathPoint().GetX(), direction == 1 ? 8 : 0, 1e-6);
+  }
 }
 
 // Beyond the end of the first shell a small rib completes the last nuplet, until that is no longer needed.

@@ -19,6 +19,17 @@ public:
   using VyrTopRib::GetConnexionList;
 };
 
+// Blends choose among all crossings of two tracks. Their faces may be exported as one.
+class BlendedRib : public OpenRib {
+public:
+  explicit BlendedRib(bool hasOneFace) : hasOneFace_(hasOneFace) {}
+  VyrBlendRib* GetAsBlendRib() override { return reinterpret_cast<VyrBlendRib*>(this); }
+  bool CompareExportedFaces(int, int, int) override { return hasOneFace_; }
+
+private:
+  bool hasOneFace_;
+};
+
 // Notes what it was asked for.
 class PulledSolution : public LineGeoNuplet {
 public:
@@ -80,14 +91,14 @@ protected:
     nuplets_.Append(CreateNuplet(new LineGeoNuplet({vertex->GetPoint()})).release());
     nuplets_[nuplets_.Size()]->AddTrack(vertex, 1, false);
   }
-  void MakeRib() {
-    rib_ = std::make_unique<OpenRib>();
+  void MakeRib(std::unique_ptr<OpenRib> rib = std::make_unique<OpenRib>()) {
+    rib_ = std::move(rib);
     rib_->SetMacroTool(macroTool_.get());
     rib_->SetList(nuplets_, 1, nuplets_.Size(), 1);
     nuplets_.RemoveAll();
   }
-  bool Close() {
-    MakeRib();
+  bool Close(std::unique_ptr<OpenRib> rib = std::make_unique<OpenRib>()) {
+    MakeRib(std::move(rib));
     return ComputeHermetizationOnCommonSupport(rib_.get(), 1, 1, 1, rib_.get(), 2, 1, -1, 0);
   }
   VyrMathPoint GetEnd(int i, int side) {
@@ -158,12 +169,60 @@ TEST_F(OnOneCell, TracksEndWhereTheyCrossOrBegin) {
   EXPECT_LT(GetEnd(2, -1).DistanceTo({3, 1.1, 0}), 1e-6);
 }
 
+// The second one begins behind the crossing, so that it has to grow there.
+TEST_F(OnOneCell, TracksOfBlendsGrowWhereTheirFacesStayApart) {
+  SetSupports({Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}))});
+  for (const bool hasOneFace : {false, true}) {
+    Add(CreateTrack(1, {0, 1, 0}, {9, 1, 0}), {0, 1, 0}, {6, 1, 0});
+    Add(CreateTrack(1, {4, 0, 0}, {9, 5, 0}), {5.5, 1.5, 0}, {9, 5, 0});
+    EXPECT_EQ(Close(std::make_unique<BlendedRib>(hasOneFace)), !hasOneFace);
+    EXPECT_LT(GetEnd(1, 1).DistanceTo({hasOneFace ? 6. : 5., 1, 0}), 1e-4);
+  }
+}
+
+// The lines cross 2.5 farther on. The second support is a wall whose faces meet smoothly.
+TEST_F(OnOneCell, TracksOfRoundFilletsDoNotGoFarToMeet) {
+  const VyrMathPoint lines[2][2] = {{{0, 1, 0}, {9, 1, 0}}, {{2, 1.09, 0}, {9, 0.95, 0}}};
+  const VyrMathVector up(0, 0, 5);
+  for (const bool isRound : {false, true}) {
+    VyrBody* const wall = Keep(MakeStrip(*factory_, {{0, 0, 5}, {4, 0, 5}, {10, 0, 5}}));
+    SetSupports({Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0})), wall});
+    if (isRound) macroTool_->SetFilletG2SectionType();
+    for (const int i : {0, 1}) {
+      VyrEdgeCurve* const curves[2] = {CreateTrack(1, lines[i][0], lines[i][1]),
+                                       CreateTrack(2, lines[i][0] + up, lines[i][1] + up)};
+      nuplets_.Append(CreateNuplet(nullptr).release());
+      nuplets_[i + 1]->SetSupport(2, {CellsOf<VyrFace>(wall)[i + 1], 1, 1, 0});
+      nuplets_[i + 1]->SetGeoNuplet(new LineGeoNuplet({curves[0], curves[1]}));
+      for (const int s : {1, 2}) {
+        VyrCrvParam joint;
+        curves[s - 1]->GetParam({4, i == 0 ? 1 : 1.05, s == 1 ? 0. : 5}, joint);
+        const VyrCrvLimits whole = curves[s - 1]->GetLimits();
+        VyrEdge* const edge = body_->CreateEdge(curves[s - 1]);
+        BoundEdge(body_, edge, i == 0 ? whole.GetLow() : joint, i == 0 ? joint : whole.GetHigh());
+        nuplets_[i + 1]->AddTrack(edge, s, false);
+      }
+    }
+    EXPECT_EQ(Close(), !isRound);
+    EXPECT_LT(GetEnd(1, 1).DistanceTo({isRound ? 4 : 6.5, 1, 0}), 1e-4);
+    rib_.reset();  // before the next macro tool
+  }
+}
+
 TEST_F(OnOneCell, ATrackReachesThePointThatFollows) {
   SetSupports({Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}))});
-  Add(CreateTrack(1, {0, 1, 0}, {9, 1, 0}), {0, 1, 0}, {6, 1, 0});
-  AddPoint({6.5, 1.02, 0});
-  EXPECT_TRUE(Close());
-  EXPECT_LT(GetEnd(1, 1).DistanceTo({6.5, 1, 0}), 1e-6);
+  for (const bool turnsOver : {false, true}) {
+    VyrEdgeCurve* const curve = CreateTrack(1, {0, 1, 0}, {9, 1, 0});
+    Add(curve, {0, 1, 0}, {6, 1, 0});
+    if (turnsOver) {  // a little before it
+      VyrCrvParam from, to;
+      curve->GetParam({6.2, 1, 0}, from), curve->GetParam({7, 1, 0}, to);
+      nuplets_[1]->SetOutsideOfUsefulLimitsTwistParams(from, to);
+    }
+    AddPoint({6.5, 1.02, 0});
+    EXPECT_TRUE(Close());
+    EXPECT_LT(GetEnd(1, 1).DistanceTo({turnsOver ? 6.2 : 6.5, 1, 0}), 1e-6);
+  }
 }
 
 TEST_F(OnOneCell, TracksAlongAnEdgeMeetHalfWay) {
