@@ -72,6 +72,23 @@ TEST_F(Continuity, HoldsRoundACircleOverAGap) {
   }
 }
 
+// A flat arc dips into the gap and comes back a little before it leaves the sheet: there it is as near to the border as
+// in the gap.
+TEST_F(Continuity, HoldsUntilAnArcThatDipsIntoAGapLeavesTheSheet) {
+  VyrBody* const joined = JoinTwo(0.08);
+  const double radius = 20, depth = 0.07, inGap = radius * std::acos(1 - depth / radius);
+  for (const double behind : {0.1, 0.4, 1.}) {
+    SCOPED_TRACE(behind);
+    const double y = 10 - inGap - behind;
+    const VyrMathAxis axis({10 + depth - radius, y, -5}, {1, 0, 0}, {0, 1, 0});
+    SetShell(joined, Keep(factory_->CreateCylinder(axis, radius, 0, Vyr2PI, 0, 10)));
+    StartAt({5, 5, 0});
+    Grow(1), Grow(-1);
+    EXPECT_NEAR(GetLength(), radius * (std::asin(y / radius) + std::asin((10 - y) / radius)), 1e-3);
+    rib_.reset();
+  }
+}
+
 // A circle that only dips into the gap is closed by the piece there, also when it begins in that.
 TEST_F(Continuity, HoldsRoundACircleThatDipsIntoAGap) {
   VyrBody* const joined = JoinTwo(0.08);

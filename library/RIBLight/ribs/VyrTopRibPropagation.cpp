@@ -108,19 +108,21 @@ bool IsReversed(VyrTopRibNuplet& previous, VyrTopRibNuplet& first, int direction
 // As a topological operator tells positions on a face.
 constexpr int kPlaceInside = -1, kPlaceOnBorder = 0;
 
-// Whether the middles of all tracks on faces lie there: inside, or not farther out than a place on the border.
-bool LiesOnFaces(VyrTopRibNuplet& nuplet, int position) {
+// Whether the middles of all tracks on faces lie there: inside, or not farther out than a place on the border. With a
+// direction places close to that end are asked instead.
+bool LiesOnFaces(VyrTopRibNuplet& nuplet, int position, int direction = 0) {
   VyrTopologicalOperator& op = nuplet.GetMacroTool()->GetTopologicalOperator();
   const double resolution = nuplet.GetFactory()->GetResolution();
   for (int s = 1; s <= nuplet.GetDimension(); ++s) {
     auto* const face = VyrAs<VyrFace>(nuplet.GetSupp(s)->GetSuppCell());
-    const auto* const track = VyrAs<VyrEdge>(nuplet.GetTrack(s));
+    int sense = 1;
+    const auto* const track = VyrAs<VyrEdge>(nuplet.GetTrack(s, &sense));
     if (!face && position == kPlaceOnBorder) continue;
     if (!face || !track) return false;
-    VyrCrvParam middle;
+    VyrCrvParam place;
     VyrSurParam at;
-    middle.SetParam(0.5, track->GetLimits());
-    if (!face->GetSurface()->GetParam(track->GetCurve()->EvalPoint(middle), at) ||
+    place.SetParam(0.5 + 0.45 * sense * direction, track->GetLimits());
+    if (!face->GetSurface()->GetParam(track->GetCurve()->EvalPoint(place), at) ||
         op.CalculatePosition(face, at, nullptr, nullptr, &resolution) > position) {
       return false;
     }
@@ -130,7 +132,7 @@ bool LiesOnFaces(VyrTopRibNuplet& nuplet, int position) {
 
 // Nothing leads on from the pieces up to the index: the rib ends with the last one that runs inside, or goes on its own
 // way right along a border; 0 for none. Pieces within the gap of a border count as lying on it, but their tracks may
-// still run through the faces. A rib that runs right along a border ends with its solution.
+// still run through the faces, or come back there. A rib that runs right along a border ends with its solution.
 int IncludeInnerPieces(VyrTopRib& rib, int direction, int index) {
   int last = index;
   const int end = rib.GetEndNupletIndex(direction);
@@ -139,7 +141,8 @@ int IncludeInnerPieces(VyrTopRib& rib, int direction, int index) {
   const bool isAlongBorder = own.GetSolType(0, nullptr) & VyrTopRibSupport::kConfused;
   const auto belongs = [&](VyrTopRibNuplet& piece) {
     const bool goesOn = isNewest && piece.ReadGeoNuplet() == own.ReadGeoNuplet();
-    return (goesOn && (isAlongBorder || LiesOnFaces(piece, kPlaceOnBorder))) || LiesOnFaces(piece, kPlaceInside);
+    return (goesOn && (isAlongBorder || LiesOnFaces(piece, kPlaceOnBorder))) || LiesOnFaces(piece, kPlaceInside) ||
+           (goesOn && LiesOnFaces(piece, kPlaceInside, direction));
   };
   while (last * direction > end * direction && !belongs(*rib.GetNuplet(last))) last -= direction;
   if (last * direction <= end * direction) return 0;
