@@ -34,11 +34,9 @@ bool IsCanonical(const VyrFace* face) {
   return VyrAs<VyrPlane>(surface) || VyrAs<VyrCylinder>(surface) || VyrAs<VyrCone>(surface) || IsRound(face);
 }
 
-// The first tries only study small surroundings.
-bool IsLarge(const VyrListPtrVyrFace& moved, const VyrListPtrVyrEdge& border, const VyrListPtrVyrFace& adjacent,
-             int mode) {
-  if (mode == 0) return false;
-  if (mode == 1 && (border.Size() > 40 || (border.Size() > 20 && adjacent.Size() > moved.Size()))) return true;
+// The first try only studies small surroundings.
+bool IsLarge(const VyrListPtrVyrFace& moved, const VyrListPtrVyrEdge& border, const VyrListPtrVyrFace& adjacent) {
+  if (border.Size() > 40 || (border.Size() > 20 && adjacent.Size() > moved.Size())) return true;
   int loops = 0;
   for (const VyrFace* const face : adjacent) {
     if (face->GetNbDomains() > 10) return true;
@@ -219,7 +217,6 @@ void ExtendFaceSetToInvariantFaces(VyrFlexiblePass& pass) {
   GetAdjFaces(pass.body, moved, border, adjacent, freeEdges);
   const auto isOnFirst = [&](const VyrFace* face) { return face->GetSurface() == moved[1]->GetSurface(); };
   if (std::ranges::all_of(moved, isOnFirst) && std::ranges::any_of(adjacent, isOnFirst)) return;
-  if (IsLarge(moved, border, adjacent, pass.invarFacesMode)) return;
   const VyrListPtrVyrFace invariant = FindInvariantFaces(*pass.body, adjacent, set.transfo);
   if (!invariant.Size()) return;
   if (pass.invarFacesMode == 2) {
@@ -227,9 +224,10 @@ void ExtendFaceSetToInvariantFaces(VyrFlexiblePass& pass) {
     set.faces.Append(invariant);
     return;
   }
-  // Half-turns are tried without them first.
-  if (pass.IsHalfTurn(set.transfo)) {
-    if (pass.invarFacesMode == 1) pass.invariantCandidates.Append(invariant);
+  // Half-turns and large surroundings are tried without them first.
+  const bool isFirst = pass.invarFacesMode == 1;
+  if (pass.IsHalfTurn(set.transfo) || (isFirst && IsLarge(moved, border, adjacent))) {
+    if (isFirst) pass.invariantCandidates.Append(invariant);
     return;
   }
 
@@ -253,7 +251,7 @@ void ExtendFaceSetToInvariantFaces(VyrFlexiblePass& pass) {
   }
   pass.addedFaces = found;
   set.faces.Append(found);
-  if (pass.invarFacesMode != 1) return;
+  if (!isFirst) return;
   pass.invariantCandidates.Append(invariant);
   pass.invariantCandidates.Remove(found);
 }

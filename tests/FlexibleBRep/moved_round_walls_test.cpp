@@ -631,6 +631,44 @@ TEST_F(FlexiblePlusTest, MovesRoundEndsApart) {
   }
 }
 
+// The long sides only slide on their planes, also beside many holes. By a rounding error they miss the round ones.
+TEST_F(FlexiblePlusTest, MovesTheRoundedEndOfAPlateWithManyHoles) {
+  constexpr double kHalf = 30, kRadius = 6.6, kStart = 70, kHigh = 10;
+  constexpr int kHoles = 10;
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  const auto at = [&](double x, double y) { return VyrSurParam(x, y, plane); };
+  const double side = kHalf - kRadius, end = kStart + kRadius;
+  PatchBody::Loop outline{{factory_->CreatePLine(plane, at(0, -kHalf), at(kStart, -kHalf))},
+                          {factory_->CreatePCircle(plane, at(kStart, -side), kRadius, -VyrPIBY2, 0)},
+                          {factory_->CreatePLine(plane, at(end, -side), at(end, side))},
+                          {factory_->CreatePCircle(plane, at(kStart, side), kRadius, 0, VyrPIBY2)},
+                          {factory_->CreatePLine(plane, at(kStart, kHalf), at(0, kHalf))},
+                          {factory_->CreatePLine(plane, at(0, kHalf), at(0, -kHalf))}};
+  std::vector<PatchBody::Loop> loops{outline};
+  for (int i = 1; i <= kHoles; ++i) {
+    const auto makeHalf = [&](double start) {
+      return PatchBody::Side{factory_->CreatePCircle(plane, at(6 * i, 0), 2, start, start - VyrPI)};
+    };
+    loops.push_back({makeHalf(Vyr2PI), makeHalf(VyrPI)});
+  }
+  PatchBody profile(*factory_);
+  profile.AddFace(plane, loops);
+  VyrPrismBasic push(factory_, &data_, Keep(profile.MakeShell()), {0, 0, 1}, 0, kHigh);
+  push.SetSurfacicResult(0);
+  push.Run();
+  VyrBody* const plate = MakeFrozen(push.GetResult());
+  const double inRound = kStart + kRadius * VyrINVSQRT2, aside = side + kRadius * VyrINVSQRT2;
+  VyrListPtrVyrFace rounded{CellAt<VyrFace>(plate, {end, 0, 5}), CellAt<VyrFace>(plate, {inRound, aside, 5}),
+                            CellAt<VyrFace>(plate, {inRound, -aside, 5})};
+  const auto flexible = MakeOperator(plate);
+  flexible->SetFacesTransfo(rounded, Shift({2, 0, 0}));
+  ASSERT_EQ(flexible->Run(), 0);
+  VyrBody* const result = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  const double area = 2 * kHalf * (end + 2) - (4 - VyrPI) / 2 * kRadius * kRadius - kHoles * 4 * VyrPI;
+  EXPECT_NEAR(MeasureVolume(result), area * kHigh, 1e-2);
+}
+
 // A round foot that runs out into a plate goes elsewhere with a turn of any angle.
 TEST_F(FlexiblePlusTest, TurnsAFootThatJoinsItsPlateSmoothly) {
   VyrPlane* const plate = factory_->CreatePlane(VyrMathPoint(0, 0, 0), VyrMathPoint(1, 0, 0), VyrMathPoint(0, 1, 0));
