@@ -180,7 +180,10 @@ void VyrTopFlexiblePlusLoc::TranslateFlexError(const VyrError& error, VyrTopFlex
   VyrListPtrVyrCell cells;
   flexible.GetUncomputedCells(cells);
   if (!cells.Size()) return;
-  if (!flexError_->IsAKindOf(VyrTopOpInError::kName)) flexError_ = std::make_unique<VyrTopOpInError>(kFlexibleFailure);
+  if (!flexError_->IsAKindOf(VyrTopOpInError::kName)) {
+    flexError_ = std::make_unique<VyrTopOpInError>(kFlexibleFailure);
+    if (const char* const reason = error.GetNLSParameter(1)) flexError_->SetNLSParameters(1, reason);
+  }
   const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(flexError_->GetMsgId()));
   if (VyrGMBaseInfra::SetLocationToError(pass_.configuration, pass_.factory, diagnosis.get(), cells) == 0) {
     flexError_->SetDiagnosisList({diagnosis.get()});

@@ -963,6 +963,7 @@ TEST_F(FlexiblePlusTest, LeavesOnlyTheBodiesThatItsErrorShows) {
     FAIL();
   } catch (const VyrError& error) {
     EXPECT_TRUE(std::ranges::is_sorted(told)) << "the second pass goes on from the first one";
+    EXPECT_TRUE(error.GetNLSParameter(1)) << "its reason";
     VyrListPtr<VyrKroDiagnosis> diagnoses;
     error.GetDiagnosisList(diagnoses, 1);
     ASSERT_EQ(diagnoses.Size(), 1);
