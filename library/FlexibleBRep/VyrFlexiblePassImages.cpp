@@ -92,7 +92,7 @@ void ComputeFaceImages(VyrFlexiblePass& pass) {
   pass.borderBlocImages.Size(pass.borderBlocEdges.Size());
   for (VyrFlexiblePass::FaceSet& set : pass.faceSets) {
     const VyrShell* const shell = VyrTopTools::GetShell(pass.body, set.faces[1]);
-    if (!shell) ThrowInvalidInput();
+    if (!shell) ThrowInvalidInput("a face to move is not in a shell of the body");
     VyrBody* const holder = pass.factory->CreateBody();
     pass.intermediates.Append(holder);
     VyrShell* const moved = holder->CreateShell();

@@ -5,6 +5,7 @@
 #include "VyrErrors.h"
 #include "VyrForward.h"
 #include "VyrMathPoint.h"
+#include "VyrWithReason.h"
 
 // Part of a curve, and 1 or -1 for the sense in which it is run: what edges are made from.
 struct VyrCurvePart {
@@ -21,7 +22,11 @@ std::vector<VyrCurvePart> VyrMakeCurveParts(int n, Curve* const* curves, const V
                                             const short* orientations = nullptr) {
   std::vector<VyrCurvePart> parts;
   for (int i = 0; i < n; ++i) {
-    if (!curves || !curves[i]) throw VyrTopOpInError("TopOpInNull");
+    if (!curves || !curves[i]) {
+      throw VyrWithReason(VyrTopOpInError("TopOpInNull"),
+                          "a curve is missing: a line without length, a circle without radius or with angles in "
+                          "degrees is null");
+    }
     const short sense = orientations && orientations[i] < 0 ? -1 : 1;
     parts.push_back({curves[i], limits ? limits[i] : curves[i]->GetLimits(), sense});
   }
