@@ -33,6 +33,7 @@
 #include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrPrismBasic.h"
+#include "VyrRevolBasic.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSphere.h"
 #include "VyrSubstitution.h"
@@ -566,6 +567,24 @@ TEST_F(HealingTest, HealsHolesThatTouchTheSide) {
     const VyrBody* const healed = Heal(Join(TakeApartAndSlip(plate, 0.004, way), 0.02));
     ASSERT_TRUE(healed);
     EXPECT_NEAR(std::abs(MeasureVolume(healed)), 100 * 20 * 5 - 2 * VyrPI * 5 * 5 * 5, 10);
+  }
+}
+
+// Its rims may lie on different turns of the wall. Only the smooth edges between the halves keep their gaps.
+TEST_F(HealingTest, ClosesTheRimsOfABoreWhereverItsSeamIs) {
+  VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {-10, -10, 0}, 20, 20, 5)));
+  for (const double seam : {2.0, 4.0, 6.0}) {
+    const VyrMathVector out(std::cos(seam), std::sin(seam), 0);
+    VyrRevolBasic drill(factory_, &data_, Keep(MakeSheet(*factory_, {0, 0, -5}, out * 2, {0, 0, 15})), VyrMathAxis(), 0,
+                        Vyr2PI, 0);
+    drill.SetSurfacicResult(0);
+    drill.Run();
+    const std::unique_ptr<VyrHybTrim> cut(VyrCreateTopTrimShell(factory_, &data_, plate, Keep(drill.GetResult()),
+                                                                NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    cut->Run();
+    int nbGaps = 0;
+    Heal(Join(TakeApartAndSlip(Keep(cut->GetResult()), 0.004, 1), 0.02), &nbGaps);
+    EXPECT_EQ(nbGaps, 2) << seam;
   }
 }
 

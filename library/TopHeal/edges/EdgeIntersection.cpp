@@ -14,6 +14,7 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrLoop.h"
 #include "VyrMassProperties1D.h"
+#include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
 #include "VyrResultCurves.h"
 #include "VyrSetOfSurParams.h"
@@ -373,8 +374,10 @@ void EdgeIntersection::HoldDomainAroundGuides(double leastMargin) {
     } else {
       limits[i] = surface->GetLimits();
     }
-    limits[i].AddInside(start);
-    limits[i].AddInside(end);
+    // The p-curve of the edge may lie whole turns beside those of its neighbours.
+    const VyrSurParam middle = limits[i].GetParam(0.5, 0.5);
+    limits[i].AddInside(VyrGetNearestTurn(*surface, start, middle));
+    limits[i].AddInside(VyrGetNearestTurn(*surface, end, middle));
     Widen(limits[i], *surface, face->IsCanonical(), start, end, margin, run_.lengthTolerance);
   }
   intersection_->HoldDomain(limits[0], limits[1]);

@@ -71,6 +71,17 @@ void ComeBackOverPole(const VyrGeoView& view, double* at) {
   MoveToFoot(view, jet.point, near, at);
 }
 
+// The same place, which was told whole turns beside the domain: from outside no curve leads in.
+void ComeIntoDomain(const VyrGeoView& view, double* at) {
+  const VyrGeoRange& range = view.GetRange();
+  for (const int i : {0, 1}) {
+    const double period = view.GetPeriod(i);
+    if (period <= 0 || (at[i] >= range.low[i] && at[i] <= range.high[i])) continue;
+    const double turned = at[i] - std::floor((at[i] - range.low[i]) / period) * period;
+    if (turned <= range.high[i]) at[i] = turned;
+  }
+}
+
 VyrMathPoint GetMiddle(const VyrGeoView& a, const VyrGeoView& b, const double* x) {
   VyrGeoJet jets[2];
   VyrEvalTurned(a, x, 0, jets[0]);
@@ -194,6 +205,8 @@ void VyrIntersectionSurSurWithInits::ConvergeInits() {
     const VyrRefinement refined = VyrRefine(equations, init.x);
     ComeBackOverPole(a, init.x);
     ComeBackOverPole(b, init.x + 2);
+    ComeIntoDomain(a, init.x);
+    ComeIntoDomain(b, init.x + 2);
     init.isOnCurve = refined.residual <= GetResolution() / 100;
     if (!init.isOnCurve || !tracer.SetTangent(init)) {
       init.point = GetMiddle(a, b, init.x);
