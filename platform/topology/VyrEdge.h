@@ -74,6 +74,7 @@ public:
                                double tolerance = 0.0087266463) const;
   void SetStoredSharpness(const VyrTopSharpness& sharpness);
   VyrTopSharpness GetStoredSharpness() const { return {storedSharpness_, storedConvexity_, storedOrientation_}; }
+  // By the stored value, so false without one. GetSharpness measures.
   bool IsSmooth() const;
 
 protected:
