@@ -205,7 +205,8 @@ void ExtendFaceSetToInvariantFaces(VyrFlexiblePass& pass) {
   VyrFlexiblePass::FaceSet& set = pass.faceSets.front();
   // After two tries with them the last one goes as if they had not been given.
   if (pass.invarFacesMode > 0) pass.invariantCandidates = FindIdleFaces(pass, set);
-  if (pass.invarFacesMode == 3) {
+  const bool isLast = pass.invarFacesMode == 3;
+  if (isLast) {
     set.faces.Remove(pass.invariantCandidates);
     pass.invarFacesMode = 1;
   }
@@ -226,7 +227,7 @@ void ExtendFaceSetToInvariantFaces(VyrFlexiblePass& pass) {
   }
   // Half-turns and large surroundings are tried without them first.
   const bool isFirst = pass.invarFacesMode == 1;
-  if (pass.IsHalfTurn(set.transfo) || (isFirst && IsLarge(moved, border, adjacent))) {
+  if (pass.IsHalfTurn(set.transfo) || (isFirst && !isLast && IsLarge(moved, border, adjacent))) {
     if (isFirst) pass.invariantCandidates.Append(invariant);
     return;
   }

@@ -667,6 +667,18 @@ TEST_F(FlexiblePlusTest, MovesTheRoundedEndOfAPlateWithManyHoles) {
   EXPECT_EQ(FindFaults(result), "");
   const double area = 2 * kHalf * (end + 2) - (4 - VyrPI) / 2 * kRadius * kRadius - kHoles * 4 * VyrPI;
   EXPECT_NEAR(MeasureVolume(result), area * kHigh, 1e-2);
+  // Over the last holes. A side that is moved along only slides, too.
+  VyrListPtrVyrFace more = rounded;
+  more.Append(CellAt<VyrFace>(plate, {kStart / 2, kHalf, 5}));
+  const auto back = MakeOperator(plate);
+  back->SetFacesTransfo(more, Shift({-20, 0, 0}));
+  std::string reason;
+  try {
+    back->Run();
+  } catch (const VyrError& error) {
+    reason = error.what();
+  }
+  EXPECT_NE(reason.find("did not meet before"), std::string::npos) << reason;
 }
 
 // A round foot that runs out into a plate goes elsewhere with a turn of any angle.
