@@ -40,6 +40,8 @@ public:
   static short FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells, double clear = kClear);
   // The same, by nearer places where none is clear.
   static short FindNearby(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells);
+  // Against several closed shells, which may overlap as slots do: what lies in one of them is inside.
+  static short FindAgainstEach(const VyrListPtrVyrShell& shells, const VyrListPtrVyrCell& cells);
 
 private:
   // The middle of a barrier edge, seen from the face of the pack that it bounds.

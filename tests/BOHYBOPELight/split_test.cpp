@@ -135,6 +135,30 @@ TEST_F(Splits, KeepTheSideOfAWire) {
   }
 }
 
+// They stand beside each other, or one in the other as for a counterbore.
+TEST_F(Splits, ByPinsThatOverlapCutByAll) {
+  VyrBody* const sheet = Keep(Level(0)(*factory_));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{-20, 0, 0}, {20, 0, 0}}));
+  const struct {
+    std::vector<std::pair<double, double>> pins;  // places and radii
+    double area, length;
+  } rows[] = {{{{0, 5}, {6, 5}}, 50 * kPi - 50 * std::acos(0.6) + 24, 16},
+              {{{0, 5}, {0, 3}}, 25 * kPi, 10},
+              {{{0, 5}, {-2, 1}, {2, 1}}, 25 * kPi, 10}};
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.length);
+    VyrBody* const pins = Keep(factory_->CreateBody());
+    for (const auto& [x, radius] : row.pins) {
+      const double foot = -5 - 0.1 * pins->GetNbDomains();
+      pins->AddDomain(Keep(Cylinder(AxisAt({x, 0, foot}, kX, kY), radius, 9)(*factory_))->GetDomain(1), 3);
+    }
+    EXPECT_NEAR(MeasureArea(SplitShell(sheet, pins, -1)), row.area, 1e-6);
+    EXPECT_NEAR(MeasureArea(SplitShell(sheet, pins, 1)), 1600 - row.area, 1e-6);
+    EXPECT_NEAR(MeasureLength(SplitWire(line, pins, -1)), row.length, 1e-6);
+    EXPECT_NEAR(MeasureLength(SplitWire(line, pins, 1)), 40 - row.length, 1e-6);
+  }
+}
+
 // The wire ends inside the shell on both sides. On four faces it starts on an inner edge.
 TEST_F(Splits, ProlongAWireOnFlatFaces) {
   for (const int count : {1, 2}) {

@@ -704,7 +704,8 @@ short VyrPackSide::FindSideOfClosedShells(const std::vector<Look>& looks) const 
     AddClosedShells(look, shells);
     faces.Append(look.face);
   }
-  return shells.Size() ? FindAgainst(VyrMatterLocator(shells), faces) : VyrSideUnknown;
+  const short side = shells.Size() > 1 ? FindAgainstEach(shells, faces) : VyrSideUnknown;
+  return side != VyrSideUnknown || !shells.Size() ? side : FindAgainst(VyrMatterLocator(shells), faces);
 }
 
 bool VyrPackSide::AreStripsBesideShells(const std::vector<Look>& looks) const {
@@ -747,6 +748,20 @@ short VyrPackSide::FindAgainst(const VyrMatterLocator& matter, const VyrListPtrV
     if (VyrServesInFace(face, tellsThere)) return side;
   }
   return VyrSideUnknown;
+}
+
+// Counts the layers of matter there. Seen from afar that of a hollow is everywhere, and ends in it.
+short VyrPackSide::FindAgainstEach(const VyrListPtrVyrShell& shells, const VyrListPtrVyrCell& cells) {
+  const int afar = VyrMatterLocator(shells).TryToLookFromAfar();
+  int layers = afar == -1 ? 1 : 0;
+  for (VyrShell* const shell : shells) {
+    const VyrMatterLocator matter(VyrListPtrVyrShell{shell});
+    const short side = FindAgainst(matter, cells);
+    const int beyond = matter.TryToLookFromAfar();
+    if (side == VyrSideUnknown || beyond == 0) return VyrSideUnknown;
+    layers += (beyond - side) / 2;
+  }
+  return afar == 0 ? VyrSideUnknown : layers > 0 ? -1 : 1;
 }
 
 short VyrPackSide::FindNearby(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells) {
