@@ -348,6 +348,12 @@ TEST_F(CutSteps, OptionsAndChosenCellsGoThroughARecord) {
   replayed.GetSelectedCells(remove, keep);
   EXPECT_EQ(std::vector(remove.begin(), remove.end()), (std::vector<VyrCell*>{edges[1]}));
   EXPECT_EQ(std::vector(keep.begin(), keep.end()), (std::vector<VyrCell*>{edges[2], edges[3]}));
+  replayed.CleanSelectedCells();
+  replayed.SetSelectedCells({edges[4]}, {});
+  remove.RemoveAll(), keep.RemoveAll();
+  replayed.GetSelectedCells(remove, keep);
+  EXPECT_EQ(remove, VyrListPtrVyrCell{edges[4]});
+  EXPECT_EQ(keep.Size(), 0);
   EXPECT_EQ(replayed.IsKeepRemoveActive(), 5);
   EXPECT_EQ(replayed.GetExtrapolMode(), 1);
   EXPECT_EQ(replayed.GetKeepConfusion(), 0);

@@ -76,6 +76,14 @@ TEST_F(EdgeChains, OverlapsHaveALength) {
     EXPECT_EQ(AreEdgesOverlapping(factory_, level_, edge, makeEdge(row.from, row.to)), row.overlaps)
         << row.from << " to " << row.to;
   }
+  const auto isPlaceOf = [&](const VyrEdge* first, const VyrEdge* second) {
+    VyrPointOnEdgeCurve *start = nullptr, *other = nullptr, *end = nullptr;
+    first->GetEndPoints(start, end);
+    second->GetEndPoints(other, end);
+    return ArePointsConfusedOnCurve(factory_, level_, 0.01, start, other);
+  };
+  EXPECT_TRUE(isPlaceOf(edge, makeEdge(10.005, 20)));
+  EXPECT_FALSE(isPlaceOf(edge, makeEdge(10.05, 20)));
   VyrBody* const beside = Keep(MakePolyline(*factory_, {{12, 0, 0}, {18, 0, 0}}));
   VyrBody* const across = Keep(MakePolyline(*factory_, {{15, -5, 0}, {15, 5, 0}}));
   EXPECT_TRUE(AreEdgesOverlapping(factory_, level_, edge, VyrCellsOf<VyrEdge>(beside)[1]));

@@ -3,9 +3,11 @@
 #include "Cutting.h"
 #include "TestBodies.h"
 #include "VyrContextForFastRunBoxSolutionExt.h"
+#include "VyrEdgeManagerForFastRun.h"
 #include "VyrKroJournalList.h"
 #include "VyrLump.h"
 #include "VyrMathAxis.h"
+#include "VyrPartitionTableForFastRun.h"
 #include "VyrTopCompatible.h"
 #include "VyrTopToolsCreateDomains.h"
 #include "VyrTopologiesSetForFastRun.h"
@@ -16,6 +18,7 @@ namespace {
 // Takes what the change does not reach.
 class PlainContext : public VyrContextForFastRunBoxSolutionExt {
 public:
+  using VyrContextForFastRunBoxSolutionExt::CheckVolumicCase;
   VyrFastRunStatus CheckOfOperatorForFastRun() override {
     isNearOldBorder = CheckIntersectionWithExtLoopOfCreatedFaces() == 1;
     const bool isReached = CheckIntersectionWithCreatedFaces() || CheckNewEdgesPositionInModifiedFaces();
@@ -257,6 +260,7 @@ TEST_F(FastRunUpdate, TakesOverAWholePart) {
     context.SetOperator(&op);
     context.SetRuns({oldInput}, {newInput}, {oldResult}, {oldJournal.get()});
     context.SetScenarioMaxFastRunnable(2);
+    EXPECT_EQ(context.CheckVolumicCase(), isSolid);
     ASSERT_EQ(context.CheckContextForFastRun(), VyrFastRunPossible);
     VyrBody* result = Keep(factory_->CreateBody());
     VyrKroJournalList* journal = nullptr;
@@ -266,6 +270,48 @@ TEST_F(FastRunUpdate, TakesOverAWholePart) {
     EXPECT_EQ(result->GetDomain(1), oldResult->GetDomain(1));
     EXPECT_NEAR(MeasureVolume(result), 2000 - 2 * 27 - 12, 1e-6);
   }
+}
+
+// The old run has cut the corners at both ends of a wall, and the opposite wall has lost one since.
+TEST_F(FastRunUpdate, TellsWhatComesFromWhere) {
+  struct OpenContext : PlainContext {
+    using VyrContextForFastRunBoxSolutionExt::classification_;
+    using VyrContextForFastRunBoxSolutionExt::edgeManager_;
+  } context;
+  const auto oldJournal = VyrRef<VyrKroJournalList>::Adopt(new VyrKroJournalList(level_));
+  VyrBody* const oldResult = Remove(box_, {MakeCorner(1, -1, 7), MakeCorner(-1, -1, -3)}, oldJournal.get());
+  VyrBody* const newInput = Remove(box_, {MakeCorner(1, 1, 16)});
+  VyrTopOperator op(factory_, &data_);
+  context.SetOperator(&op);
+  context.SetRuns({box_}, {newInput}, {oldResult}, {oldJournal.get()});
+  context.SetScenarioMaxFastRunnable(2);
+  ASSERT_EQ(context.CheckContextForFastRun(), VyrFastRunPossible);
+  // An edge between the corners belongs to both, half by half.
+  const VyrEdgeManagerForFastRun& manager = *context.edgeManager_;
+  const VyrKroHashTable* const halves = manager.GetPieces(CellAt<VyrEdge>(oldResult, {5, 0, 10}));
+  ASSERT_TRUE(halves);
+  EXPECT_EQ(halves->Size(), 2);
+  for (void* const half : *halves) {
+    const VyrEdge* const facing = manager.GetInputPieceOfResultPiece(static_cast<VyrEdge*>(half));
+    EXPECT_EQ(manager.GetOriginOfPiece(facing), CellAt<VyrEdge>(box_, {5, 0, 10}));
+    EXPECT_FALSE(manager.GetInputPieceOfResultPiece(facing));
+  }
+
+  VyrBody* result = Keep(factory_->CreateBody());
+  VyrKroJournalList* journal = nullptr;
+  context.ConstructPartialResult(result, journal);
+  const VyrPartitionTableForFastRun& partitions = *context.classification_;
+  const VyrTopologiesSetForFastRun faces(newInput->GetDomain(1), VyrKindShell);
+  EXPECT_EQ(faces.SelectByPartitionMask(partitions, VyrPartitionFromOldResult | VyrPartitionMixed).Size(), 5);
+  const VyrTopologiesSetForFastRun others =
+      faces.SelectByPartitions(partitions, VyrPartitionFromNewInput, VyrPartitionUnchanged);
+  EXPECT_EQ(others.Size(), 2);
+  VyrBody* const parts = Keep(factory_->CreateBody());
+  for (VyrTopology* const shell : others.CreateDomainsInBody(parts, 3, &data_)) {
+    parts->AddDomain(static_cast<VyrDomain*>(shell));
+  }
+  EXPECT_EQ(parts->GetNbDomains(), 1);
+  EXPECT_NEAR(MeasureArea(parts), 60 + 40 * std::sqrt(2), 1e-6);
 }
 
 TEST_F(FastRunUpdate, TellsWhetherNewEdgesComeNearTheOldCut) {

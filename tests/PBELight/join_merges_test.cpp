@@ -587,16 +587,22 @@ TEST_F(JoinMerges, OlderLevelsMakeTheSameSheets) {
     const char* name;
     VyrListPtrVyrBody sheets;
     Counts joined;
+    int keepsShortEdges = 0;
   } rows[] = {
       {"box", TakeApart(Keep(MakeBox(*factory_, VyrMathO, 10, 10, 10))), {1, 6, 12, 8}},
       {"torus", TakeApart(Keep(MakeTorus(*factory_, VyrMathAxis(), 20, 5))), {1, 4, 8, 4}},
       {"grid with gaps", KeepAll(MakeGridOfSheets(*factory_, 3, 10, 0.005)), {1, 9, 24, 16}},
       {"bricks", {MakeFlatSheet(0, 0), MakeFlatSheet(10, 0), MakeFlatSheet(5, -10)}, {1, 3, 12, 10}},
+      {"a short step that stays",
+       {MakeFlatSheet(0, 0), MakeFlatFace({{10, 0}, {20, 0}, {20, 10.004}, {10, 10.004}})},
+       {1, 2, 8, 7},
+       1},
   };
   for (const auto& row : rows) {
     for (const short level : {7999, 8005, 8055, 32000}) {
       SCOPED_TRACE(std::string(row.name) + " at level " + std::to_string(level));
       const auto join = MakeJoinAtLevel(level, row.sheets, 0.01);
+      join->SetKeepSmallEdges(row.keepsShortEdges);
       const VyrBody* const joined = RunJoin(*join, row.sheets);
       ASSERT_TRUE(joined);
       EXPECT_EQ(Count(joined), row.joined);

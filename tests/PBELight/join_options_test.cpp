@@ -157,6 +157,18 @@ TEST_F(JoinOptions, RegularisationTakesNeedlesOff) {
   EXPECT_NEAR(MeasureLength(regular), 40, 0.01);
 }
 
+// The extension counts them from 0, as records do.
+TEST_F(JoinOptions, AnInputGivesWayToAnother) {
+  VyrBody *const sheet = MakeRectangle({0, 0, 0}, 10, 10), *const beside = MakeRectangle({10, 0, 0}, 10, 10);
+  VyrBody* const far = MakeRectangle({50, 0, 0}, 10, 10);
+  const auto join = MakeJoin({sheet, far}, 0.001);
+  auto& extension = static_cast<VyrExtHybAssemble&>(*join->RequireExtensible());
+  EXPECT_EQ(extension.GetInputBody(1), far);
+  EXPECT_EQ(extension.GetInputBody(2), nullptr);
+  extension.SetInputBody(beside, 1);
+  EXPECT_EQ(Count(RunJoin(*join, {sheet, beside})), (Counts{1, 2, 7, 6}));
+}
+
 TEST_F(JoinOptions, EdgesAreFollowedAfterTheRun) {
   VyrBody* const wide = MakeRectangle({0, 0, 0}, 20, 10);
   VyrBody* const left = MakeRectangle({0, -10, 0}, 10, 10);

@@ -59,6 +59,7 @@ TEST_F(JoinRecords, ReplayToAnEqualResult) {
     const char* name;
     VyrListPtrVyrBody bodies;
     Options setOptions;
+    short level = VyrNewestKroLevel;
   } rows[] = {
       {"solid", box,
        [](VyrHybAssemble& join) {
@@ -80,9 +81,11 @@ TEST_F(JoinRecords, ReplayToAnEqualResult) {
          SetNonManifoldAllowed(&join, 0);
        }},
       {"wires", wires, [](VyrHybAssemble& join) { join.SetSimplifyMode(1); }},
+      {"sheets of an older model", sheets, [](VyrHybAssemble& join) { join.SetKeepSmallEdges(1); }, 8000},
   };
   for (const auto& row : rows) {
     SCOPED_TRACE(row.name);
+    configuration_->SetLevel(row.level);
     const std::unique_ptr<VyrHybAssemble> join = MakeJoin(row.bodies, 0.05, row.setOptions);
     const std::string options = Dump(*join);
     const auto replayed = ReloadFromRecord<VyrHybAssemble>(factory_, [&] { join->Run(); });

@@ -8,6 +8,7 @@
 #include "VyrMathConstants.h"
 #include "VyrPlane.h"
 #include "VyrTopOperItf.h"
+#include "VyrTopSplitShellByWires.h"
 
 namespace {
 
@@ -93,6 +94,15 @@ TEST_F(LowerServices, DisconnectAShellInPacks) {
     EXPECT_TRUE((*pack)[1]->IsIn(result));
     delete pack;
   }
+}
+
+TEST_F(LowerServices, SplitAShellByAWireThatStopsShort) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  VyrListPtrVyrBody wires{Keep(MakePolyline(*factory_, {{3, 2, 0}, {3, 7, 0}}))};
+  const std::unique_ptr<VyrTopSplitShellByWires> split(
+      GetServices().CreateSplitShellByWiresBasicExtrapol(factory_, &data_, &wires, sheet));
+  split->Run();
+  EXPECT_NEAR(MeasureArea(CellAt<VyrFace>(Keep(split->GetResult()), {1.5, 5, 0})), 30, 1e-6);
 }
 
 TEST_F(LowerServices, TakeTheFacesAroundABorder) {

@@ -28,6 +28,7 @@
 #include "VyrSimplifyManager.h"
 #include "VyrSpatialHashTable.h"
 #include "VyrTopJournalScanner.h"
+#include "VyrTopJournalTools.h"
 #include "VyrTopJournalUtilities.h"
 #include "VyrTopOperator.h"
 #include "VyrTopResultNotes.h"
@@ -95,6 +96,13 @@ TEST_F(Services, AJournalIsReadAndRewrittenCellByCell) {
   EXPECT_EQ(forward.GetAssociated(face(6)), nullptr) << "untouched";
   EXPECT_EQ(*backward.GetAssociated(face(4)), (VyrListPtrVyrCell{face(1)}));
   EXPECT_EQ(backward.GetAssociated(edge)->Size(), 0) << "made from cells of another dimension";
+
+  VyrListPtrVyrKroJournal reports;
+  journal.SearchReportsAbout(face(1), reports);
+  CellHashTableAssocList* next = nullptr;
+  CellHashTableAssocList::FillFromJournalItems(reports, next, false, false, false, false);
+  const Links held(next);
+  EXPECT_EQ(*next->GetAssociated(face(1)), (VyrListPtrVyrCell{face(2)}));
 
   VyrAdaptiveHashTable named;
   const std::unique_ptr<VyrTopJournalScanner> scanner(
@@ -221,6 +229,10 @@ TEST_F(Services, NamedCellsOfACopyCanBeChanged) {
     VyrListPtrVyrKroJournal reports;
     manager.WriteReport(&journal);
     EXPECT_EQ(journal.SearchReportsAbout(VyrCell::kTypeId, reports), changed[0] + changed[1] + changed[2] + changed[3]);
+    const Links edges(CellHashTableAssocList::CreateFromTopology(box, false, true, true, false, false));
+    VyrKroJournalList ofEdges;
+    VyrTopJournalTools(&journal, copy).FillJournalForCloneManager(1, edges.get(), 0, &manager, &ofEdges);
+    EXPECT_EQ(ofEdges.SearchReportsAbout(VyrCell::kTypeId, reports), changed[1]);
     EXPECT_NEAR(MeasureLength(copy), 48, 1e-6);
     auto* const edgeImage = static_cast<VyrEdge*>(manager.ReadImage(edge));
     EXPECT_EQ(edgeImage->GetCurve() == edge->GetCurve(), it.object != edge->GetCurve());
