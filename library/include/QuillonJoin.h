@@ -3,6 +3,7 @@
 #include "QuillonModel.h"
 #include "VyrCreateTopAssemble.h"
 #include "VyrHybAssemble.h"
+#include "VyrKroProgressBar.h"
 #include "VyrTopBoundaryHomogenize.h"
 #include "VyrTopCoincidentEdgesFinder.h"
 #include "VyrTopologicalOperator.h"

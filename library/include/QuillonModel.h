@@ -11,7 +11,7 @@
 #include "VyrCylinder.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
-#include "VyrError.h"
+#include "VyrErrors.h"
 #include "VyrExtrusionSurface.h"
 #include "VyrFace.h"
 #include "VyrFilletSurface.h"

@@ -7,7 +7,7 @@
 using HostOfInterfaces = FactoryTest;
 
 // A line 5 above a floor is projected there, but does not lie there.
-TEST_F(HostOfInterfaces, NamesAllChoices) {
+TEST_F(HostOfInterfaces, NamesAllChoicesAndAnswers) {
   void* found = nullptr;
   ASSERT_EQ(VyrCreateClassInstance("VyrKroObjectBuilder", IID_VyrIPGMQloLightItfBldr, &found), S_OK);
   const auto builder = VyrRef<VyrIPGMQloLightItfBldr>::Adopt(static_cast<VyrIPGMQloLightItfBldr*>(found));
@@ -32,9 +32,23 @@ TEST_F(HostOfInterfaces, NamesAllChoices) {
       VyrRef<VyrIPGMLayDownOperator>::Adopt(builder->VyrPGMCreateLayDownOperator(factory_, &data, line, floor));
   layDown->Run();
   EXPECT_EQ(layDown->GetDiagnostic(), NoLayDown);
+  EXPECT_EQ(std::unique_ptr<VyrError>(layDown->GetWarning()), nullptr);
   const auto distance =
       VyrRef<VyrIPGMDistanceBodyBody>::Adopt(builder->VyrPGMCreateDistanceBodyBodyOp(factory_, &data, line, floor));
   distance->SetDistanceType(VyrDistanceBodyBody::Minimum);
   distance->Run();
   EXPECT_NEAR(distance->GetDistance(), 5, 1e-9);
+
+  const VyrSurLimits besideLimits({10, 2, plane}, {20, 8, plane});
+  VyrListPtrVyrBody floors{floor, Keep(builder->VyrCreateSkin(factory_, &data, plane, &besideLimits))};
+  const auto search = VyrRef<VyrIPGMTopCoincidentEdgesFinder>::Adopt(
+      builder->VyrPGMCreateTopCoincidentEdgesFinder(factory_, &data, &floors));
+  search->Run();
+  VyrListPtrVyrCEFCoincidentEdges borders;
+  search->GetCoincidentEdges(borders);
+  ASSERT_EQ(borders.Size(), 1);
+  const std::unique_ptr<VyrCEFCoincidentEdges> border(borders[1]);
+  const std::unique_ptr<VyrMathAdvancedBox> box(
+      builder->ComputeTopoAdvancedBox(level.get(), Keep(border->GetWireBody())));
+  EXPECT_TRUE(box->IsContaining({10, 5, 0}, 0.01));
 }
