@@ -48,6 +48,7 @@ protected:
 
 private:
   void SetParts(std::vector<VyrCurvePart> parts);
+  std::vector<VyrCurvePart> GetParts() const;
 
   std::vector<VyrCurvePart> parts_;
   bool mustClose_ = false, isInfinite_ = false;

@@ -78,6 +78,9 @@ TEST_F(PrimitiveRecords, GiveAnEqualBody) {
   auto* const round = VyrCreateTopOldWire(factory_, &data_, 1, &circle, nullptr, nullptr);
   round->SetSemiClosureParam(quarter);
   round->ForceWireClosure();
+  VyrCurve* arc = factory_->CreateCircle(VyrMathPlane(VyrMathO), 7, 0.3, 2);
+  auto* const ring = VyrCreateTopWire(factory_, &data_, 1, &arc, nullptr, nullptr);
+  ring->MakeWireInfinite();
   auto* const plate = VyrCreateTopSkin(factory_, &data_, nullptr, 3, border, nullptr, nullptr);
   plate->SetInternalLoop(1, &hole, nullptr, nullptr);
   auto* const face = new VyrFaceOperator(factory_, &data_, 3, border);
@@ -87,6 +90,7 @@ TEST_F(PrimitiveRecords, GiveAnEqualBody) {
       std::unique_ptr<VyrTopOperator>(VyrCreateTopVertex(factory_, &data_, factory_->CreateCartesianPoint({1, 2, 3}))),
       std::unique_ptr<VyrTopOperator>(VyrCreateTopWire(factory_, &data_, 2, curves, limits, senses)),
       std::unique_ptr<VyrTopOperator>(round),
+      std::unique_ptr<VyrTopOperator>(ring),
       std::unique_ptr<VyrTopOperator>(
           VyrCreateTopWire(factory_, &data_, path, CellAt<VyrVertex>(path, {0, 0, 0}), further)),
       std::unique_ptr<VyrTopOperator>(VyrCreateTopSkin(factory_, &data_, cylinder, &half)),

@@ -126,6 +126,17 @@ TEST_F(Primitives, EveryCurveCarriesAWire) {
   }
 }
 
+TEST_F(Primitives, AWireGoesAsFarAsItsCurve) {
+  const auto goOn = [&](VyrCurve* curve) {
+    const std::unique_ptr<VyrTopWire> op(VyrCreateTopWire(factory_, &data_, 1, &curve, nullptr, nullptr));
+    op->MakeWireInfinite();
+    op->Run();
+    return Keep(op->GetResult());
+  };
+  EXPECT_NEAR(MeasureLength(goOn(factory_->CreateCircle(VyrMathPlane(VyrMathO), 7, 0.3, 2))), 14 * VyrPI, 1e-6);
+  EXPECT_TRUE(goOn(factory_->CreateLine(VyrMathPoint(1, 0, 0), VyrMathPoint(4, 0, 0)))->IsInfinite());
+}
+
 TEST_F(Primitives, EverySurfaceCarriesASkin) {
   for (const auto& [name, surface] : MakeSurfaceSamples(*factory_)) {
     SCOPED_TRACE(name);

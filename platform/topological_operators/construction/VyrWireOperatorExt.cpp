@@ -87,15 +87,21 @@ int VyrWireOperatorExt::RunOperator() {
   return 0;
 }
 
-VyrDomain* VyrWireOperatorExt::Build(VyrBody* into) {
+std::vector<VyrCurvePart> VyrWireOperatorExt::GetParts() const {
   std::vector<VyrCurvePart> parts = parts_;
-  if (isInfinite_) {
-    for (VyrCurvePart& part : parts) part.limits = part.curve->GetMaxLimits();
+  if (isInfinite_ && !given_) {
+    for (VyrCurvePart& part : parts) {
+      if (part.curve) part.limits = part.curve->GetMaxLimits();
+    }
   }
+  return parts;
+}
+
+VyrDomain* VyrWireOperatorExt::Build(VyrBody* into) {
   maker_ = std::make_unique<VyrWireMaker>(into, GetTolerance());
   if (cut_) maker_->SetCut(*cut_);
   maker_->SetMustClose(mustClose_);
-  return maker_->MakeWire(parts);
+  return maker_->MakeWire(GetParts());
 }
 
 VyrGeometry* VyrWireOperatorExt::FindSource(const VyrCell* cell) const {
@@ -105,7 +111,7 @@ VyrGeometry* VyrWireOperatorExt::FindSource(const VyrCell* cell) const {
 void VyrWireOperatorExt::WriteBlock(VyrKroStream& stream) const {
   VyrRecordWriter record(stream, 2);
   record.Write(GetOptions(), kGeoToTopOptions);
-  VyrWriteCurveParts(stream, parts_);
+  VyrWriteCurveParts(stream, GetParts());
   stream.WriteLong(mustClose_);
   stream.WriteShort(cut_.has_value());
   if (cut_) stream.WriteCrvParam(*cut_);
