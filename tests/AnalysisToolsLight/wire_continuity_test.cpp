@@ -83,6 +83,10 @@ TEST_F(WireContinuity, IsToldInTangentAndCurvature) {
         VyrWireAnalysis analysis(WireOf(it.body), nullptr, 1, level_);
         analysis.SetSelectTool(tool);
         EXPECT_EQ(analysis.IsG1(0.5 * kDegree), it.isG1);
+        short senses[2] = {};
+        auto* const first = static_cast<VyrEdge*>(WireOf(it.body)->GetCell(1, &senses[0]));
+        auto* const second = static_cast<VyrEdge*>(WireOf(it.body)->GetCell(2, &senses[1]));
+        EXPECT_EQ(analysis.IsEdgesG1(first, senses[0], 1, second, senses[1], 2, 0.5 * kDegree), it.isG1);
         EXPECT_EQ(analysis.IsG2(0.98), it.isG2);
         EXPECT_EQ(analysis.IsG2(1), it.isG2);
         for (const double threshold : {0.0, 1.5}) EXPECT_THROW(analysis.IsG2(threshold), VyrTopOpIntError);

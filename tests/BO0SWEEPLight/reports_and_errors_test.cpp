@@ -185,6 +185,10 @@ TEST_F(Sweep, AllEdgesThatCannotBeSweptAreKnown) {
     VyrListPtrVyrCell centers, profiles;
     sweep->GetAllExtrudedCellsInError(centers, profiles);
     EXPECT_EQ(profiles, triesAll ? VyrListPtrVyrCell({edges[1], edges[3]}) : VyrListPtrVyrCell({edges[1]}));
+    VyrCell *center = nullptr, *profile = nullptr;
+    sweep->GetExtrudedCellsInError(center, profile);
+    EXPECT_EQ(center, centers[1]);
+    EXPECT_EQ(profile, edges[1]);
     VyrListPtrVyrKroJournal reports;
     EXPECT_EQ(journal.SearchReportsAbout(centers[1], reports), 0);
   }

@@ -278,6 +278,8 @@ TEST_F(BodyDistance, OfAnUnknownKindIsNone) {
   distance->Dump(out);
 
   distance->SetDistanceType(Distance::Maximum);
+  EXPECT_EQ(distance->GetDistanceType(), Distance::Maximum);
+  EXPECT_EQ(distance->GetDistanceMode(), Distance::General);
   try {
     distance->Run();
     FAIL() << "the greatest distance is not supported";

@@ -344,6 +344,10 @@ TEST_F(BuiltOperatorsTest, DistancesGoFromTheFirstBodyToTheSecond) {
       ROW(VyrPGMCreateDistanceBodyBody2Light(d, f, shell1, still, f2, farShell, up, type, mode, skill), 5),
       ROW(VyrPGMCreateDistanceBodyBody2Light(d, f, face1, still, f2, farFace, up, type, mode, skill), 5),
   });
+  const auto deviation = Adopt(builder_->VyrPGMCreateDistanceBodyBody2Light(
+      d, f, low, still, f2, far, up, VyrDistanceBodyBody::Deviation, VyrDistanceBodyBody::Perpendicular, skill));
+  EXPECT_EQ(deviation->GetDistanceType(), VyrDistanceBodyBody::Deviation);
+  EXPECT_EQ(deviation->GetDistanceMode(), VyrDistanceBodyBody::Perpendicular);
   CloseFactoryOfBodies(f2);
 
   const auto measure = [](const auto& op) {

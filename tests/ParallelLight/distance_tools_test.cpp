@@ -241,6 +241,7 @@ TEST_F(DistanceTools, FindTheFacesUnderTheCleanedWire) {
     EXPECT_LT(below->EvalPoint(onPCurve).DistanceTo({x, 4, 0}), 1e-9);
     EXPECT_LT(surface->EvalPoint(onSurface).DistanceTo({x, 4, 0}), 1e-9);
     EXPECT_EQ(tool->GetCurve3DOrientation(curve, at), 1);
+    EXPECT_EQ(tool->GetMaps2DCurve(curve, at), pieces[i + 1]->GetCurve());
 
     VyrMathVector normal;
     face->EvalNormal(face->GetSurface()->GetDefaultParam(), normal);

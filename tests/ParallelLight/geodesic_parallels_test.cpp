@@ -652,6 +652,26 @@ TEST_F(GeodesicParallel, GivesPointsAtSeveralDistances) {
     const double* const point = points->GetPoint(i);
     EXPECT_LT(expected[i].DistanceTo({point[0], point[1], point[2]}), 1e-4) << i;
   }
+
+  // A line that is too long ends on the border, which is noted once with all places.
+  VyrRawColldouble tooFar{2, 100};
+  auto* const longer = dynamic_cast<VyrGeodesicParallelFunction*>(
+      tool->GetExplicitFunctionForAutoParallel(level_, factory_, &context, tooFar));
+  ASSERT_TRUE(longer);
+  VyrRawCollPV roof{CellAt<VyrFace>(bend, {10, 4, 15})};
+  longer->SetSupportFacesList(roof);
+  for (const double place : {0.3, 0.6}) {
+    at.SetParam(place, limits);
+    ASSERT_TRUE(longer->EvaluatePoint(at.GetParam(), &points, &records));
+    EXPECT_NEAR(points->GetPoint(1)[0], 5, 1e-4);
+    for (const int i : {0, 1}) EXPECT_EQ(records->GetPoint(i)[5], i) << "on the roof only";
+    longer->SetEndEdgeInformation(place, 0);
+  }
+  VyrListPtrVyrEdge ends;
+  VyrRawColldouble places;
+  longer->GetEndEdgeInformation(ends, places);
+  EXPECT_EQ(ends, VyrListPtrVyrEdge{CellAt<VyrEdge>(bend, {5, 4, 15})});
+  EXPECT_EQ(places, VyrRawColldouble({0.3, 0.6}));
   tool->RemoveExpliFunc();
 }
 

@@ -92,6 +92,22 @@ TEST_F(VaryingParallel, FollowsTheLaw) {
   }
 }
 
+// An approximation that is too far out by less than the resolution.
+TEST_F(VaryingParallel, FollowsTheLawThatItsOwnStandsFor) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-40, -40, 0}, {80, 0, 0}, {0, 80, 0}));
+  VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {16, 0, 0}}));
+  const std::unique_ptr<VyrDistanceTool> tool(
+      VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, MakeLaw({0, 1}, {1.0008, 3.0008})));
+  VyrTopDistanceTool::CastToTopDistanceTool(tool.get())
+      ->SetNonApproxLaw(static_cast<VyrCompositeLaw*>(MakeLaw({0, 1}, {1, 3})));
+  const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, wire, sheet, tool.get()));
+  op->Run();
+  VyrVertex *start, *end;
+  Keep(op->GetResult())->GetDomain(1)->GetExtremities(start, end);
+  EXPECT_NEAR(start->GetMathPoint().GetY(), 1, 1e-6);
+  EXPECT_NEAR(end->GetMathPoint().GetY(), 3, 1e-6);
+}
+
 // Down the wall of a hole, half round its rim and up again: where the wall ends the line goes on over the rim.
 TEST_F(VaryingParallel, HasSharpCornersOnTheRimOfAHole) {
   VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 40, 20, 20)));

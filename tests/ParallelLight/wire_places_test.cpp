@@ -67,6 +67,14 @@ TEST_F(WirePlaces, EndsAreFreeWhereNoWireGoesOn) {
   EXPECT_EQ(found, (std::vector<std::pair<int, int>>{{1, 0}, {3, 0}, {3, 1}, {2, 1}}));
 }
 
+TEST_F(WirePlaces, WiresAreSortedByTheirStarts) {
+  const auto startAt = [](int edge, double parameter) { return VyrReportedWire{{parameter, nullptr}, {}, edge}; };
+  const VyrReportedWire wires[] = {startAt(1, 7), startAt(2, 3), startAt(1, 9), startAt(2, 5)};
+  std::vector<const VyrReportedWire*> order{nullptr, &wires[0], &wires[1], &wires[2], &wires[3]};
+  std::ranges::sort(order, [](const auto* a, const auto* b) { return CompareRankThenParameter(a, b) < 0; });
+  EXPECT_EQ(order, (std::vector<const VyrReportedWire*>{&wires[3], &wires[1], &wires[2], &wires[0], nullptr}));
+}
+
 TEST_F(WirePlaces, VerticesAreSortedAlongWires) {
   VyrBody* const wires = Keep(factory_->CreateBody());
   for (const double y : {0.0, 5.0}) {
