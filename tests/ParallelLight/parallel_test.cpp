@@ -113,6 +113,22 @@ TEST_F(Parallel, OfSmoothWires) {
   }
 }
 
+// The lines on both sides all but run on in each other there.
+TEST_F(Parallel, BehindTheCentreOfASlightTurn) {
+  constexpr double kTurn = 0.005, kRadius = 5, kDistance = 10;
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {40, 0, 0}, {0, 40, 0}));
+  const VyrMathPoint leaving(kRadius * std::sin(kTurn), kRadius - kRadius * std::cos(kTurn), 0);
+  VyrBody* const wire = Keep(MakeWireBody(
+      *factory_, {factory_->CreateLine(VyrMathPoint(-10, 0, 0), VyrMathPoint(0, 0, 0)),
+                  factory_->CreateCircle(VyrMathPlane({0, kRadius, 0}, {1, 0, 0}, {0, 1, 0}), kRadius, -VyrPIBY2,
+                                         kTurn - VyrPIBY2),
+                  factory_->CreateLine(leaving, leaving + VyrMathVector(std::cos(kTurn), std::sin(kTurn), 0) * 10)}));
+  VyrBody* const result = Offset(wire, sheet, kDistance, 1);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(CellsOf<VyrEdge>(result).Size(), 2);
+  EXPECT_NEAR(MeasureLength(result), 20 - 2 * (kDistance - kRadius) * std::tan(kTurn / 2), 1e-3);
+}
+
 // Both faces beside the edge tell of the same line: the second one led back to its start. The last arc goes on over a
 // corner of the rim, behind which nothing leads on, and the line on the plate leaves the face for the rim at its inner
 // corner.
