@@ -4,11 +4,13 @@
 #include "CellsTest.h"
 #include "TestBodies.h"
 #include "VyrDistanceComputationData.h"
+#include "VyrDistanceOffsetFacePairs.h"
 #include "VyrDistanceTraceSwitch.h"
 #include "VyrDistanceUtilities.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroOutput.h"
 #include "VyrMathConstants.h"
+#include "VyrNurbsSurface.h"
 #include "VyrPoint.h"
 
 namespace {
@@ -91,6 +93,18 @@ TEST_F(DistanceUtilities, TakeTheNearestOfSeveralFeet) {
 }
 
 // Read once for the process, so a new one runs this.
+TEST_F(DistanceUtilities, TellSurfacesThatAreDrawnAlike) {
+  const auto makeFace = [&](double top) {
+    VyrSurface* const surface = factory_->CreateNurbsSurface(1, {0, 1}, {2, 2}, 1, {0, 1}, {2, 2},
+                                                             {{0, 0, 0}, {5, 0, 0}, {0, 5, 0}, {5, 5, top}});
+    return CellsOf<VyrFace>(Keep(MakeSurfaceBody(*factory_, surface)))[1];
+  };
+  const VyrFace *const face = makeFace(1), *const plane = CellsOf<VyrFace>(Keep(MakeBox(*factory_, {}, 1, 1, 1)))[1];
+  EXPECT_TRUE(AreSameNurbsSurfaces(face, makeFace(1), factory_));
+  EXPECT_FALSE(AreSameNurbsSurfaces(face, makeFace(1.1), factory_));
+  EXPECT_FALSE(AreSameNurbsSurfaces(face, plane, factory_));
+}
+
 TEST_F(DistanceUtilities, TracesAreWrittenForTheDetailsAndLabelsAskedFor) {
   using Data = VyrDistanceComputationData;
   GTEST_FLAG_SET(death_test_style, "threadsafe");

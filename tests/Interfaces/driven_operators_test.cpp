@@ -373,11 +373,18 @@ TEST_F(DrivenOperatorsTest, WarningsAndAnswersOfAllOperators) {
                       VyrListPtrVyrBody cut, others, inputs{sheet};
                       op.ReadInputBodies(cut, others);
                       run.Tell("inputs", cut, others);
-                      try {
-                        op.CreateManifolds(inputs, run.result, run.data.GetJournal(), nullptr);
-                      } catch (const VyrError& error) {
-                        run.Tell(error.GetMsgId());
-                      }
+                      const auto tellError = [&](const auto& ask) {
+                        try {
+                          ask();
+                        } catch (const VyrError& error) {
+                          run.Tell(error.GetMsgId());
+                        }
+                      };
+                      tellError([&] { op.CreateManifolds(inputs, run.result, run.data.GetJournal(), nullptr); });
+                      VyrDeclarativeManifoldAgent* agent = nullptr;
+                      tellError([&] { op.AppendDeclarativeManifoldAgent(agent); });
+                      op.EnableCellTracker(true);
+                      run.Tell("tracks cells", op.IsCellTrackerEnable(), op.CreateCellTracker() != nullptr);
                       return area;
                     });
   });

@@ -224,6 +224,9 @@ TEST_F(WireAssembly, ABallCutsAWire) {
     for (int i = 1; i <= cut->GetNbDomains(); ++i) {
       EXPECT_NEAR(MeasureLength(cut->GetDomain(i)), one.lengths[i - 1], 1e-6);
     }
+    if (one.direction) continue;
+    VyrBody* const same = Keep(RelimitWireBySphere(factory_, &data_, centre, one.wire, one.radius, one.mode));
+    EXPECT_NEAR(MeasureLength(same), MeasureLength(cut), 1e-9);
   }
 }
 

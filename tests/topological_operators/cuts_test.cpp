@@ -146,6 +146,31 @@ TEST_F(Cuts, ShellsPartWhereTheyMeet) {
   }
 }
 
+// Without one in common, what is left is where they touch.
+TEST_F(Cuts, FacesOnOneSurfaceHaveAPartInCommon) {
+  VyrBody* const square = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
+  const struct {
+    const char* name;
+    VyrBody* other;
+    double area, length;
+  } cases[] = {{"over a corner", MakeSheet(*factory_, {5, 5, 0}, {10, 0, 0}, {0, 10, 0}), 25, 20},
+               {"the other way up", MakeSheet(*factory_, {5, 5, 0}, {0, 10, 0}, {10, 0, 0}), 25, 20},
+               {"inside", MakeSheet(*factory_, {2, 2, 0}, {3, 0, 0}, {0, 4, 0}), 12, 14},
+               {"beside a side", MakeSheet(*factory_, {10, 5, 0}, {10, 0, 0}, {0, 10, 0}), 0, 5},
+               {"apart", MakeSheet(*factory_, {20, 5, 0}, {10, 0, 0}, {0, 10, 0}), 0, 0},
+               {"with a hole", MakeHoledSheet(*factory_, 20, 20, 4), 100 - 4 * VyrPI, 32 + 2 * VyrPI}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    Keep(it.other);
+    for (const bool isFirst : {true, false}) {
+      VyrTopBooleanOperator op(factory_);
+      const VyrBody* const common = Keep(isFirst ? op.Inter(square, it.other) : op.Inter(it.other, square));
+      EXPECT_NEAR(MeasureArea(common), it.area, 1e-4);
+      EXPECT_NEAR(MeasureLength(common), it.length, 1e-4);
+    }
+  }
+}
+
 // Both cuts run over four faces and end on the border of the waves.
 TEST_F(Cuts, FreeFormShellPartsAcrossItsFaces) {
   VyrBody* waves = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 4), 3, 3));

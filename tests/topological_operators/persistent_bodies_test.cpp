@@ -12,7 +12,10 @@ namespace {
 class PersistentBodiesTest : public CellsTest {
 protected:
   VyrPersistentBody* Run(VyrTopOperator& op, const VyrListPtrVyrPersistentBody& inputs) {
-    return infra_.RunTopOperator(&op, inputs, context_, nullptr, false, false, false);
+    VyrPersistentBody* result = nullptr;
+    const int answer = infra_.RunTopOperator(&op, inputs, result, context_, nullptr, false, false, false, false);
+    EXPECT_EQ(answer, result ? 0 : 1);
+    return result;
   }
   VyrListPtrVyrPersistentFace FacesOf(VyrPersistentBody* body) {
     VyrListPtrVyrPersistentFace identities;

@@ -371,7 +371,7 @@ TEST_F(Services, CellsComeBackFromRecordsByTheirTags) {
   VyrKroStream stream;
   VyrqmoBodyUtil::StreamBody(stream, box);
   VyrqmoBodyUtil::StreamCell(stream, nullptr);
-  VyrqmoBodyUtil::StreamCellList(stream, edges);
+  for (int i = 0; i < 2; ++i) VyrqmoBodyUtil::StreamCellList(stream, edges);
   stream.WriteLong(1000000000);  // a damaged count
   stream.Rewind();
   EXPECT_EQ(VyrqmoBodyUtil::UnStreamBody(stream, factory_), box);
@@ -379,6 +379,9 @@ TEST_F(Services, CellsComeBackFromRecordsByTheirTags) {
   VyrListPtrVyrCell read;
   VyrqmoBodyUtil::UnStreamCellList(stream, factory_, read);
   EXPECT_EQ(read, edges);
+  VyrListPtrVyrEdge again;
+  VyrqmoEdgeUtil::UnStreamEdgeList(stream, factory_, again);
+  EXPECT_EQ(again, edges);
   VyrListPtrVyrFace none;
   VyrqmoFaceUtil::UnStreamFaceList(stream, factory_, none);
   EXPECT_EQ(none.Size(), 0);
