@@ -25,6 +25,15 @@ std::vector<VyrMathVector2D> GetShifts(const VyrFaceBorder& border, int firstUse
   }
   return shifts;
 }
+
+// The same edges lead back.
+bool IsThereAndBack(const VyrDomain& domain) {
+  const int count = domain.GetNbCells();
+  for (int i = 1; i <= count / 2; ++i) {
+    if (domain.GetCell(i) != domain.GetCell(count + 1 - i)) return false;
+  }
+  return count % 2 == 0;
+}
 }  // namespace
 
 bool VyrFaceLoops::Read(VyrFace* face, VyrEdgeCuts& cuts, const VyrTessSettings& settings) {
@@ -67,6 +76,10 @@ bool VyrFaceLoops::ReadDomain(VyrDomain* domain, const std::vector<VyrMathVector
       return false;
     }
     if (!shifts.empty()) turns = shifts[i - 1];
+    const bool turnsBack = !line.empty() && i > 1 && domain->GetCell(i - 1) == cell;
+    if (shifts.empty() && turnsBack && IsThereAndBack(*domain)) {
+      turns = turns + GetTurnsAround(line.back().uv, next.front().uv + turns);
+    }
     Append(std::move(next), line, turns, !shifts.empty());
   }
   const bool isBorder = domain->GetLocation() != kInsideFace;
@@ -184,6 +197,22 @@ bool VyrFaceLoops::IsOnPole(const VyrMathPoint2D& uv) const {
   return false;
 }
 
+// A whole ball has only its seam, from pole to pole: the face is all that lies between its sides. Those are one line
+// where the seam has no curves on the surface.
+VyrMathVector2D VyrFaceLoops::GetTurnsAround(const VyrMathPoint2D& end, const VyrMathPoint2D& start) const {
+  if (!IsOnPole(end)) return {};
+  const bool isAlongU = periods_[0] > 0;
+  const double turn = GetSenseAtPole(isAlongU, end) * periods_[isAlongU ? 0 : 1];
+  return GetWholeTurns(end - start) + (isAlongU ? VyrMathVector2D(turn, 0) : VyrMathVector2D(0, turn));
+}
+
+// In which the parameter runs round the pole along the border of the face.
+int VyrFaceLoops::GetSenseAtPole(bool isAlongU, const VyrMathPoint2D& pole) const {
+  const VyrSurParam middle = surface_->GetLimits().GetParam(0.5, 0.5);
+  const bool isHigh = isAlongU ? pole.GetY() > middle.GetV() : pole.GetX() > middle.GetU();
+  return (isHigh == isAlongU ? -1 : 1) * face_->GetGeometryOrientation();
+}
+
 // The next edge may lie whole turns away. The face is what lies between both edges on its side of the border.
 VyrMathVector2D VyrFaceLoops::GetTurnsAtPole(const VyrMathVector2D& way, const VyrMathPoint2D& pole) const {
   const bool isAlongU = std::abs(way.GetX()) > std::abs(way.GetY());
@@ -194,10 +223,7 @@ VyrMathVector2D VyrFaceLoops::GetTurnsAtPole(const VyrMathVector2D& way, const V
       surface_->GetDistance({pole.GetX(), pole.GetY()}, {opposite.GetX(), opposite.GetY()}) > 10 * resolution_) {
     return {};
   }
-  const VyrSurLimits limits = surface_->GetLimits();
-  const VyrSurParam middle = limits.GetParam(0.5, 0.5);
-  const bool isHigh = isAlongU ? pole.GetY() > middle.GetV() : pole.GetX() > middle.GetU();
-  const int sense = (isHigh == isAlongU ? -1 : 1) * face_->GetGeometryOrientation();
+  const int sense = GetSenseAtPole(isAlongU, pole);
   constexpr double kNoise = 1e-4;
   const double wanted = sense * length / period;  // above 0, up to a whole turn
   const double turns = wanted < -kNoise ? std::ceil(-wanted - kNoise) : wanted > 1 + kNoise ? -std::floor(wanted) : 0;

@@ -42,6 +42,8 @@ private:
   bool IsPole(const VyrFaceBorderPoint& end, const VyrMathPoint2D& start) const;
   bool IsOnPole(const VyrMathPoint2D& uv) const;
   void LeavePole(VyrFaceBorderPoint& end, const VyrFaceBorderPoint& next) const;
+  VyrMathVector2D GetTurnsAround(const VyrMathPoint2D& end, const VyrMathPoint2D& start) const;
+  int GetSenseAtPole(bool isAlongU, const VyrMathPoint2D& pole) const;
   VyrMathVector2D GetTurnsAtPole(const VyrMathVector2D& way, const VyrMathPoint2D& pole) const;
   void AppendPole(VyrMathPoint2D start, Points& line) const;
   VyrMathVector2D GetWholeTurns(const VyrMathVector2D& way) const;

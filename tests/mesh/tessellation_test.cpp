@@ -172,9 +172,28 @@ TEST_F(Tessellation, OfAFaceWhoseBorderPassesBesideAPole) {
   }
 }
 
-// Faces from the equator of a ball up to a pole whose edges have curves in space only, over the seam or not.
+// Faces from the equator of a ball up to a pole whose edges have curves in space only, over the seam or not; and whole
+// balls, round which a meridian leads there and back.
 TEST_F(Tessellation, OfFacesWithoutCurvesOnThem) {
   constexpr double kRadius = 10;
+  const auto measureFace = [&](VyrBody* border, bool leadsBack) {
+    VyrBody* const body = factory_.CreateBody();
+    VyrFace* const face = body->CreateFace(factory_.CreateSphere(VyrMathAxis(), kRadius));
+    VyrLoop* const loop = body->CreateLoop(1);
+    face->AddDomain(loop);
+    const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(border);
+    for (VyrEdge* const edge : edges) loop->AddCell(edge, 1);
+    for (int i = leadsBack ? edges.Size() : 0; i > 0; --i) loop->AddCell(edges[i], -1);
+    VyrShell* const shell = body->CreateShell(3);
+    shell->AddCell(face);
+    body->AddDomain(shell);
+    VyrCldPolygon* const polygon = factory_.CreateCldPolygon();
+    EXPECT_EQ(TesselateInCl(body, VyrTessSettings(0.01, VyrMathInfinite, VyrPIBY4), polygon, 1, 1, 0, nullptr), 0);
+    double area, volume;
+    Measure(*polygon, area, volume);
+    factory_.Remove(polygon);
+    return area;
+  };
   const struct {
     double from, turn, up;
   } cases[] = {{0, VyrPIBY2, 1}, {5.5, 0.5, 1}, {5.5, 3, 1}, {3, 4.5, -1}, {1, 6, -1}};
@@ -186,20 +205,15 @@ TEST_F(Tessellation, OfFacesWithoutCurvesOnThem) {
         MakeWireBody(factory_, {factory_.CreateCircle(VyrMathPlane(VyrMathO, start, pole ^ start), kRadius, 0, turn),
                                 factory_.CreateCircle(VyrMathPlane(VyrMathO, end, pole), kRadius, 0, VyrPIBY2),
                                 factory_.CreateCircle(VyrMathPlane(VyrMathO, pole, start), kRadius, 0, VyrPIBY2)});
-    VyrBody* const body = factory_.CreateBody();
-    VyrFace* const face = body->CreateFace(factory_.CreateSphere(VyrMathAxis(), kRadius));
-    VyrLoop* const loop = body->CreateLoop(1);
-    face->AddDomain(loop);
-    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(border)) loop->AddCell(edge, 1);
-    VyrShell* const shell = body->CreateShell(3);
-    shell->AddCell(face);
-    body->AddDomain(shell);
-    VyrCldPolygon* const polygon = factory_.CreateCldPolygon();
-    ASSERT_EQ(TesselateInCl(body, VyrTessSettings(0.01, VyrMathInfinite, VyrPIBY4), polygon, 1, 1, 0, nullptr), 0);
-    double area, volume;
-    Measure(*polygon, area, volume);
-    EXPECT_NEAR(area / (kRadius * kRadius * turn), 1, 0.01) << from << " " << turn;
-    factory_.Remove(polygon);
+    EXPECT_NEAR(measureFace(border, false) / (kRadius * kRadius * turn), 1, 0.01) << from << " " << turn;
+  }
+  for (const double at : {0, 4}) {
+    const VyrMathPlane across(VyrMathO, {std::cos(at), std::sin(at), 0}, {0, 0, 1});
+    for (const double middle : {0.0, VyrPIBY2}) {
+      VyrListPtrVyrCurve meridian{factory_.CreateCircle(across, kRadius, -VyrPIBY2, middle)};
+      if (middle < VyrPIBY2) meridian.Append(factory_.CreateCircle(across, kRadius, middle, VyrPIBY2));
+      EXPECT_NEAR(measureFace(MakeWireBody(factory_, meridian), true) / (4 * VyrPI * kRadius * kRadius), 1, 0.01) << at;
+    }
   }
 }
 
