@@ -80,6 +80,7 @@ private:
                 const VyrListPtrVyrEdge& around, VyrListPtrVyrFace& passing, double reach);
 
   std::vector<Crossing> crossings_;
+  std::vector<Crossing> corners_;  // where edges end outside a face: only they count when it is all that is in common
   std::map<Surfaces, std::vector<int>> nodesOfSurfaces_;  // only looked up, never walked
   // Where edges lie in faces of the other operand, by their surfaces; only looked up.
   std::map<std::pair<const VyrEdge*, const VyrSurface*>, std::vector<VyrCrvLimits>> lying_;

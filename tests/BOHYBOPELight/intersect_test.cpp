@@ -127,6 +127,11 @@ TEST_F(Intersections, HaveTheLengthsAndCountsOfClosedForms) {
          return MakeSheet(f, {15, 15, 0}, {10, 0, 0}, {0, 10, 0});
        },
        1, 0, 20},
+      {"coplanar faces that meet in a corner", level(0),
+       [](VyrGeoFactory& f) {
+         return MakeSheet(f, {20, 20, 0}, {10, 0, 0}, {0, 10, 0});
+       },
+       0, 1, 0},
       {"bodies apart", box, level(11), 0, 0, 0},
       {"line through a sphere", line({-9, 0, 3}, {9, 0, 3}), sphere, 0, 2, 0},
       {"line that touches a sphere", line({-9, 0, 5}, {9, 0, 5}), sphere, 0, 1, 0},

@@ -27,6 +27,7 @@
 void VyrEdgeCrossings::Run() {
   CrossEdges(0);
   CrossEdges(1);
+  if (crossings_.empty() && nodes_.Size() == 0) crossings_ = std::move(corners_);
   MakeNodesOfCrossings();
   nodes_.UniteCrossings();
   nodes_.UniteAcrossGaps();
@@ -391,13 +392,16 @@ std::vector<VyrCrvLimits> VyrEdgeCrossings::FollowTied(int number, VyrEdge* edge
   const VyrCrvParam start = curve->ConvertParam(tied.limits.GetLow(), pcurve),
                     end = curve->ConvertParam(tied.limits.GetHigh(), pcurve);
   std::vector<VyrFaceTrimmer::Stop> touches;
-  const auto addNode = [&](const VyrFaceTrimmer::Stop& stop) {
+  const auto makeCrossing = [&](const VyrFaceTrimmer::Stop& stop) {
     const VyrCrvParam at(stop.at, pcurve);
-    const VyrMathPoint point = pcurve->EvalPoint(at);
-    VyrContactSide sides[2];
-    sides[number] = operands_.MakeSide(edge, point, curve->ConvertParam(at, edge->GetCurve()));
-    sides[1 - number] = operands_.MakeSide(face, stop.place, pcurve->EvalSurParam(at));
-    const int node = nodes_.Add(point, sides[0], sides[1]);
+    Crossing place{number, edge, face, pcurve->EvalPoint(at), {}, 0};
+    place.sides[number] = operands_.MakeSide(edge, place.point, curve->ConvertParam(at, edge->GetCurve()));
+    place.sides[1 - number] = operands_.MakeSide(face, stop.place, pcurve->EvalSurParam(at));
+    return place;
+  };
+  const auto addNode = [&](const VyrFaceTrimmer::Stop& stop) {
+    const Crossing place = makeCrossing(stop);
+    const int node = nodes_.Add(place.point, place.sides[0], place.sides[1]);
     NoteOnSurfaces(number, edge, face, node);
     return node;
   };
@@ -409,7 +413,12 @@ std::vector<VyrCrvLimits> VyrEdgeCrossings::FollowTied(int number, VyrEdge* edge
   if (isPart[0] || isPart[1]) trimmer.SetWhole(curve);
   std::vector<VyrCrvLimits> inFace;
   for (const VyrFaceTrimmer::Piece& part : trimmer.Trim(pcurve, start.GetParam(), end.GetParam(), &touches)) {
-    if (part.position == 1) continue;
+    if (part.position == 1) {
+      for (const VyrFaceTrimmer::Stop& stop : {part.start, part.end}) {
+        if (stop.place.vertex) corners_.push_back(makeCrossing(stop));
+      }
+      continue;
+    }
     const VyrCrvParam ends[] = {{part.start.at, pcurve}, {part.end.at, pcurve}};
     inFace.push_back(curve->ConvertLimits({ends[0], ends[1]}, edge->GetCurve()));
     Piece piece{curve, 0, 0, {addNode(part.start), addNode(part.end)}, {}, {}};
