@@ -113,6 +113,21 @@ TEST_F(Parallel, OfSmoothWires) {
   }
 }
 
+// There each corner is trimmed by itself.
+TEST_F(Parallel, HasTheSameCornersInTheOldestModels) {
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {60, 0, 0}, {0, 60, 0}));
+  VyrBody* const corner = Keep(MakePolyline(*factory_, {{0, 0, 0}, {20, 0, 0}, {20, 20, 0}}));
+  VyrBody* const square = Keep(MakePolyline(*factory_, {{0, 0, 0}, {20, 0, 0}, {20, 20, 0}, {0, 20, 0}}, true));
+  for (const short level : {short{9}, VyrNewestKroLevel}) {
+    SCOPED_TRACE(level);
+    level_->SetLevel(level);
+    for (const short side : {1, -1}) {
+      EXPECT_NEAR(MeasureLength(Offset(corner, sheet, 2, side)), 40 - 4 * side, 1e-6);
+      EXPECT_NEAR(MeasureLength(Offset(square, sheet, 2, side)), 80 - 16 * side, 1e-6);
+    }
+  }
+}
+
 // The lines on both sides all but run on in each other there.
 TEST_F(Parallel, BehindTheCentreOfASlightTurn) {
   constexpr double kTurn = 0.005, kRadius = 5, kDistance = 10;
