@@ -22,6 +22,7 @@
 #include "VyrMathConstants.h"
 #include "VyrMathSetOfPointsND.h"
 #include "VyrPlane.h"
+#include "VyrPointOnSurface.h"
 #include "VyrSearchPointOnFaces.h"
 #include "VyrSketchBaseResultCx2.h"
 #include "VyrSketchGeodesicCx2.h"
@@ -407,6 +408,38 @@ TEST_F(PointDirGeodesics, RunAgainFromTheirRecord) {
   }
   EXPECT_TRUE(HasOutputOf(factory_, *geodesic, *replayed));
   Remove(geodesic);
+}
+
+// Without a shell, and with nothing but a journal: that gets both ends when it is asked for.
+TEST_F(PointDirGeodesics, StartFromPointsOfASurface) {
+  VyrSurface* const ball = Keep(factory_->CreateSphere(VyrMathAxis(), 5));
+  const auto makePoint = [&](const VyrMathPoint& at) {
+    VyrSurParam place;
+    ball->GetParam(at, place);
+    return Keep(factory_->CreatePointOnSurface(ball, place));
+  };
+  VyrMathVector up(0, 0, 1);
+  VyrKroJournalList journal(level_);
+  const std::unique_ptr<VyrSketchGeodesic> geodesic(
+      CreateGeodesicPointDir(factory_, ball, makePoint({5, 0, 0}), &up, 5, nullptr, &journal, VyrSkillBasic));
+  for (const VyrMathPoint& start : {VyrMathPoint(5, 0, 0), VyrMathPoint(0, 5, 0)}) {
+    if (start.GetY() > 0) geodesic->ChangePoint(makePoint(start));
+    geodesic->Run();
+    VyrBody* result = nullptr;
+    geodesic->GetResult(result);
+    ASSERT_TRUE(Keep(result));
+    VyrVertex *first = nullptr, *last = nullptr;
+    result->GetDomain(1)->GetExtremities(first, last);
+    EXPECT_LT(first->GetMathPoint().DistanceTo(start), 1e-6);
+    EXPECT_LT(
+        last->GetMathPoint().DistanceTo({start.GetX() * std::cos(1), start.GetY() * std::cos(1), 5 * std::sin(1)}),
+        1e-4);
+    VyrKroJournalList* told = nullptr;
+    geodesic->GivesValidJournalAsResult(&told);
+    EXPECT_EQ(told, &journal);
+    VyrListPtrVyrKroJournal reports;
+    EXPECT_TRUE(journal.SearchReportsAbout(first, reports) && journal.SearchReportsAbout(last, reports));
+  }
 }
 
 TEST_F(PointDirGeodesics, RefuseWhatGivesNoLine) {

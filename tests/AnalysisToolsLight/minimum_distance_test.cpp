@@ -252,35 +252,39 @@ TEST_F(MinimumDistance, OfTheSidesOfAWallIsItsThickness) {
 }
 
 TEST_F(MinimumDistance, KeepsABoundAndRunsAgainOnOtherBodies) {
-  VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
-  VyrBody* const near = Keep(MakeBox(*factory_, {14, 0, 0}, 10, 10, 10));
-  VyrBody* const far = Keep(MakeSphere(*factory_, At({40, 5, 5}), 10));
-  const Distance op = Make(box, far);
-  EXPECT_EQ(op->GetDistance(), -1);
-  op->SetPointComputationMode(1);
-  VyrPoint *first = nullptr, *second = nullptr;
-  const struct {
-    double bound;
-    VyrBody *old, *now;
-    double distance;
-  } steps[] = {{-1, nullptr, nullptr, 20}, {19, nullptr, nullptr, -1}, {20, nullptr, nullptr, 20},
-               {5, far, near, 4},          {5, far, box, 4},           {3, near, far, -1}};
-  for (const auto& step : steps) {
-    op->ReplaceBody(step.old, step.now);
-    op->SetDistanceMax(step.bound);
+  for (const short level : {short{7000}, VyrNewestKroLevel}) {
+    SCOPED_TRACE(level);
+    level_->SetLevel(level);
+    VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
+    VyrBody* const near = Keep(MakeBox(*factory_, {14, 0, 0}, 10, 10, 10));
+    VyrBody* const far = Keep(MakeSphere(*factory_, At({40, 5, 5}), 10));
+    const Distance op = Make(box, far);
+    EXPECT_EQ(op->GetDistance(), -1);
+    op->SetPointComputationMode(1);
+    VyrPoint *first = nullptr, *second = nullptr;
+    const struct {
+      double bound;
+      VyrBody *old, *now;
+      double distance;
+    } steps[] = {{-1, nullptr, nullptr, 20}, {19, nullptr, nullptr, -1}, {20, nullptr, nullptr, 20},
+                 {5, far, near, 4},          {5, far, box, 4},           {3, near, far, -1}};
+    for (const auto& step : steps) {
+      op->ReplaceBody(step.old, step.now);
+      op->SetDistanceMax(step.bound);
+      op->Run();
+      EXPECT_NEAR(op->GetDistance(), step.distance, 1e-9) << step.bound;
+      op->GetPoints_forDebug(first, second);
+      EXPECT_EQ(first != nullptr, step.distance >= 0);
+    }
+    op->ReplaceBody(far, near);
     op->Run();
-    EXPECT_NEAR(op->GetDistance(), step.distance, 1e-9) << step.bound;
-    op->GetPoints_forDebug(first, second);
-    EXPECT_EQ(first != nullptr, step.distance >= 0);
+    op->SetDistanceMax(-1);
+    op->Run();
+    op->GetPoints(first, second);  // the caller's from now on
+    Keep(first);
+    Keep(second);
+    EXPECT_THROW(op->ReplaceBody(near, box), VyrTopOpInError);
   }
-  op->ReplaceBody(far, near);
-  op->Run();
-  op->SetDistanceMax(-1);
-  op->Run();
-  op->GetPoints(first, second);  // the caller's from now on
-  Keep(first);
-  Keep(second);
-  EXPECT_THROW(op->ReplaceBody(near, box), VyrTopOpInError);
 
   // Their boxes meet, they don't.
   const Distance slanted = Make(Keep(MakePolyline(*factory_, {{0, 0, 0}, {20, 20, 0}})),
