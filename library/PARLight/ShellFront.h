@@ -108,6 +108,9 @@ private:
   String Make(const Family& family, double t) const;
   VyrMathVector EvalSlantedTangent(const Family& family, double t, const String& string) const;
   void Refine(const Family& family, const String& to, int nbGuesses = 0);
+  // On a flat face a hole or notch, narrower than they lie apart, reaches in between their ends. One along which the
+  // front runs does not part it.
+  bool IsPartedByBorder(const String& from, const String& to) const;
   // Where, as the family counts, a string would touch the corner of a hole that parts these two; nothing for none.
   std::optional<double> FindCornerBetween(const Family& family, const String& from, const String& to) const;
   void DropLostBefore(const String& to);

@@ -564,6 +564,25 @@ TEST_F(Parallel, GoesOnBehindAHole) {
   EXPECT_NEAR(MeasureLength(result), 25, 1e-6);
 }
 
+// The tip of the corner lies beyond the plate, and a hole far smaller than the distance on the way there.
+TEST_F(Parallel, GoesOnBehindASmallHole) {
+  for (const double half : {0.05, 0.5}) {
+    PatchBody parts(*factory_);
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+    parts.AddFace(
+        plane,
+        {parts.MakePolygon(plane, {{-70, -70}, {20, -70}, {20, 50}, {-70, 50}}),
+         parts.MakePolygon(
+             plane, {{10 - half, 30 - half}, {10 - half, 30 + half}, {10 + half, 30 + half}, {10 + half, 30 - half}})});
+    VyrBody* const plate = Keep(parts.MakeShell());
+    VyrBody* const angle = Keep(MakePolyline(*factory_, {{-60, 0, 0}, {0, 0, 0}, {0, -60, 0}}));
+    const VyrBody* const result = Offset(angle, plate, 30, 1);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), 2);
+    EXPECT_NEAR(MeasureLength(result), 80 - 2 * half, 1e-3);
+  }
+}
+
 // Right along the edges of a grid, where some pieces have no length. A new process runs this, since others must not see
 // the development stage.
 TEST_F(Parallel, PassesTheChecksOfRibs) {

@@ -511,7 +511,7 @@ void ShellFront::Refine(const Family& family, const String& to, int nbGuesses) {
       const VyrMathVector miss = rays_.EvalPoint(to.face, {guess.x[0], guess.x[1]}) - middle.end.point;
       if (RunAlike(rays_, from, middle) && GetWay(from.end, middle.end) == way && GetWay(middle.end, to.end) == way &&
           (miss ^ middle.end.tangent).Norm() < exact)
-        isDone = true;
+        isDone = !IsPartedByBorder(from, to);
     }
   }
   double between = from.t + kMiddle * (to.t - from.t);
@@ -529,6 +529,16 @@ void ShellFront::Refine(const Family& family, const String& to, int nbGuesses) {
   String middle = Make(family, between);
   Refine(family, middle, nbGuesses);
   Refine(family, to, nbGuesses);
+}
+
+bool ShellFront::IsPartedByBorder(const String& from, const String& to) const {
+  constexpr double kSlant = 1e-2;
+  if (!rays_.IsFlat(to.face)) return false;
+  const std::optional<ShellRays::Meeting> border =
+      rays_.FindBorder(to.face, {from.end.x[0], from.end.x[1]}, {to.end.x[0], to.end.x[1]}, nullptr);
+  if (!border) return false;
+  const VyrMathVector way = to.end.point - from.end.point;
+  return (rays_.EvalBorder(border->use, *border->edge, border->at).along ^ way).Norm() > kSlant * way.Norm();
 }
 
 std::optional<double> ShellFront::FindCornerBetween(const Family& family, const String& from, const String& to) const {
