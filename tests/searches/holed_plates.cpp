@@ -223,7 +223,7 @@ public:
       for (int i = 0; i < kSteps; ++i) {
         const double angle = corner.turn * (i + 0.5) / kSteps, out = GetStretch(corner, angle);
         const Place at = corner.at + Rotate(corner.first, -side_ * angle) * (distance_ * out);
-        add(SeesTip(corner, angle, at), at, distance_ * out * out * corner.turn / kSteps);
+        add(SeesTip(corner, angle, at) && !IsCounted(at, corner), at, distance_ * out * out * corner.turn / kSteps);
       }
     }
     return length;
@@ -241,6 +241,12 @@ public:
   }
 
 private:
+  struct Corner {
+    Place at;
+    Way first;  // square to the side before
+    double turn;
+  };
+
   // Places beside the corners and round sides of the border, with the shortest ways there.
   void FindTurns() {
     constexpr int kPlaces = 100;
@@ -276,6 +282,28 @@ private:
     turns_.emplace_back(Place(), 1e9);
   }
 
+  // The line to a sharp tip may run along that of a side or of another tip.
+  bool IsCounted(const Place& at, const Corner& corner) const {
+    if (!isSharp_) return false;
+    const auto isSame = [&](double length) { return std::abs(length - distance_) < kRoom; };
+    for (const Side& side : guide_) {
+      for (const Place& foot : side.FindFeet(at)) {
+        if (isSame((at - foot).Norm()) && plan_.Sees(foot, at)) return true;
+      }
+    }
+    return std::any_of(corners_.data(), &corner, [&](const Corner& other) {
+      const std::optional<double> length = MeasureToTip(other, at);
+      return length && isSame(*length);
+    });
+  }
+  // None beside it.
+  std::optional<double> MeasureToTip(const Corner& corner, const Place& at) const {
+    const Way way = at - corner.at;
+    const double angle = -side_ * std::atan2(Cross(corner.first, way), Dot(corner.first, way));
+    if (angle < 0 || angle > corner.turn || !SeesTip(corner, angle, at)) return std::nullopt;
+    return way.Norm() / GetStretch(corner, angle);
+  }
+
   double MeasureStraight(const Place& at) const {
     double least = 1e9;
     const auto look = [&](const Place& foot, double length) {
@@ -284,12 +312,7 @@ private:
     for (const Side& side : guide_) {
       for (const Place& foot : side.FindFeet(at)) look(foot, (at - foot).Norm());
     }
-    for (const Corner& corner : corners_) {
-      const Way way = at - corner.at;
-      const double angle = -side_ * std::atan2(Cross(corner.first, way), Dot(corner.first, way));
-      if (angle >= 0 && angle <= corner.turn && SeesTip(corner, angle, at))
-        least = std::min(least, way.Norm() / GetStretch(corner, angle));
-    }
+    for (const Corner& corner : corners_) least = std::min(least, MeasureToTip(corner, at).value_or(least));
     if (isClosed_) return least;
     if (Dot(at - guide_.front().from, guide_.front().EvalAlong(0)) <= 0)
       look(guide_.front().from, (at - guide_.front().from).Norm());
@@ -300,11 +323,6 @@ private:
 
   static constexpr int kSteps = 600;
   static constexpr double kRoom = 1e-6;
-  struct Corner {
-    Place at;
-    Way first;  // square to the side before
-    double turn;
-  };
   static Way Rotate(const Way& way, double angle) { return way * std::cos(angle) + Turn(way) * std::sin(angle); }
   // From the corner or, at a sharp one, from where its side would go on.
   bool SeesTip(const Corner& corner, double angle, const Place& at) const {
