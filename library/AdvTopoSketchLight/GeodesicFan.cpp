@@ -233,9 +233,9 @@ double GeodesicFan::GetReach() const {
 
 GeodesicFan::Ray GeodesicFan::GetRay(double angle) const {
   for (const Sector& sector : sectors_) {
-    const double own = angle - sector.start;
-    if (own > sector.angle) continue;
-    Ray ray{sector.face, sector.at, sector.GetDirection(own)};
+    // Added up as the reach is: that has a ray, too.
+    if (angle > sector.start + sector.angle) continue;
+    Ray ray{sector.face, sector.at, sector.GetDirection(angle - sector.start)};
     // At a tip the parameters tell on which ruling it starts, a hair beside the tip.
     if (const auto* const cone = sector.rise.Norm() > 0 ? VyrAs<VyrCone>(sector.face->GetSurface()) : nullptr) {
       constexpr double kBeside = 1e-9;

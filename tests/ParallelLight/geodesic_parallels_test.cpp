@@ -766,3 +766,22 @@ TEST_F(GeodesicParallel, KeepsItsLengthInACorner) {
 }
 
 }  // namespace
+
+// A joint of the plate ends on the side of a window. Beside that the inset ends where the way round the window's corner
+// is shorter.
+TEST_F(GeodesicParallel, InsideAPlateThatIsPartedAtAWindow) {
+  for (const double joint : {4.8, 6.3, 7.3, 7.9}) {
+    PatchBody parts(*factory_);
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+    const std::vector<VyrSurParam> left{{0, 0}, {45, 0}, {45, 4.6}, {41.9, 4.6}, {41.9, joint}, {34, 57}, {0, 57}};
+    const std::vector<VyrSurParam> right{{45, 0},     {60, 0},     {60, 57},    {34, 57}, {41.9, joint},
+                                         {41.9, 8.3}, {52.5, 8.3}, {52.5, 4.6}, {45, 4.6}};
+    parts.AddFace(plane, {parts.MakePolygon(plane, left)});
+    parts.AddFace(plane, {parts.MakePolygon(plane, right)});
+    VyrBody* const plate = Keep(parts.MakeShell());
+    VyrBody* const rim = Keep(MakePolyline(*factory_, {{0, 0, 0}, {60, 0, 0}, {60, 57, 0}, {0, 57, 0}}, true));
+    const VyrBody* const result = Offset(rim, plate, 18, 1);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureLength(result), 23.9 + 2 * 21 + 24, 1e-2) << joint;
+  }
+}
