@@ -105,6 +105,7 @@ private:
   void TurnBeside(VyrVertex* vertex, const GeodesicFan& fan, double turn, bool isFromNext);
   void TurnEnd(const VyrWire& wire, bool atStart);
   void Follow(Family family);
+  ShellRays::Ray Shoot(const Family& family, const ShellRays::Start& start) const;
   String Make(const Family& family, double t) const;
   VyrMathVector EvalSlantedTangent(const Family& family, double t, const String& string) const;
   void Refine(const Family& family, const String& to, int nbGuesses = 0);

@@ -785,3 +785,28 @@ TEST_F(GeodesicParallel, InsideAPlateThatIsPartedAtAWindow) {
     EXPECT_NEAR(MeasureLength(result), 23.9 + 2 * 21 + 24, 1e-2) << joint;
   }
 }
+
+// Past a window, over a joint: the lines are straight up to their tips.
+TEST_F(GeodesicParallel, RunsStraightToItsTips) {
+  PatchBody parts(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  parts.AddFace(plane, {parts.MakePolygon(plane, {{-40, -40}, {3, -40}, {3, 40}, {-40, 40}})});
+  parts.AddFace(plane, {parts.MakePolygon(plane, {{3, -40}, {40, -40}, {40, 40}, {3, 40}}),
+                        parts.MakePolygon(plane, {{12, -3}, {12, 3}, {14, 3}, {14, -3}})});
+  VyrBody* const plate = Keep(parts.MakeShell());
+  VyrBody* const square = Keep(MakePolyline(*factory_, {{-8, -8, 0}, {8, -8, 0}, {8, 8, 0}, {-8, 8, 0}}, true));
+  const VyrBody* const result = Offset(square, plate, 12, -1);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureLength(result), 4 * 40 - 6, 1e-2);
+  for (const VyrEdge* const edge : CellsOf<VyrEdge>(result)) {
+    VyrMathVector chord = edge->GetEndVertex()->GetMathPoint() - edge->GetStartVertex()->GetMathPoint();
+    chord.Normalize();
+    VyrCrvParam ends[2];
+    edge->GetEndParams(ends[0], ends[1]);
+    for (const VyrCrvParam& end : ends) {
+      VyrMathVector along;
+      edge->GetTangent(end, along);
+      EXPECT_LT((along ^ chord).Norm(), 1e-4);
+    }
+  }
+}

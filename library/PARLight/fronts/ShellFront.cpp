@@ -419,13 +419,19 @@ void ShellFront::TurnEnd(const VyrWire& wire, bool atStart) {
 
 // ---- Strings one after another
 
+// To a sharp corner also over holes.
+ShellRays::Ray ShellFront::Shoot(const Family& family, const ShellRays::Start& start) const {
+  ShellRays::Ray ray = rays_.Shoot(start);
+  if (isSmooth_ && family.towards && !ray.legs.empty()) rays_.GoOverHole(ray, start.length);
+  return ray;
+}
+
 ShellFront::String ShellFront::Make(const Family& family, double t) const {
   const ShellRays::Start start = family.start(t);
   const double slant = family.towards > 0 ? t - family.low : family.towards < 0 ? t - family.high : 0;
   String string{
-      rays_.Shoot(start), family.before, family.before + start.length, slant, family.number, t, kBroken, {}, -1};
+      Shoot(family, start), family.before, family.before + start.length, slant, family.number, t, kBroken, {}, -1};
   if (string.ray.legs.empty()) return string;
-  if (isSmooth_ && family.towards) rays_.GoOverHole(string.ray, start.length);
   const ShellRays::Leg& last = string.ray.GetLast();
   string.face = last.face;
   VyrTraceNode& end = string.end;
@@ -443,8 +449,12 @@ VyrMathVector ShellFront::EvalSlantedTangent(const Family& family, double t, con
   constexpr double kStep = 1e-5;
   VyrMathVector tangent = string.end.tangent;
   for (const double step : {kStep, -kStep}) {
-    const ShellRays::Ray next = rays_.Shoot(family.start(t + step));
-    if (next.legs.size() != string.ray.legs.size() || next.GetLast().face != string.face) continue;
+    // What ends on a border runs along that.
+    const ShellRays::Ray next = Shoot(family, family.start(t + step));
+    if (next.isWhole != string.ray.isWhole || next.legs.size() != string.ray.legs.size() ||
+        next.GetLast().face != string.face) {
+      continue;
+    }
     VyrMathVector way = rays_.EvalPoint(string.face, next.GetLast().to) - string.end.point;
     if (way.Normalize() == 0) continue;
     return way * tangent < 0 ? -way : way;
