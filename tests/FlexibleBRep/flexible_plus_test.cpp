@@ -736,13 +736,17 @@ TEST_F(FlexiblePlusTest, WallsReachGivenRims) {
   }
 }
 
-// A shorter way would not help where the side of a new surface is wrong, or the arcs of its rims.
+// A shorter way would not help where the side of a new surface is wrong, or the curves of its edges.
 TEST_F(FlexiblePlusTest, TellsWhatIsWrongWithANewSurface) {
   const struct {
     short orientation;
-    double turn;  // of the arcs of one half
+    double radius;  // of the given curves
+    double turn;    // of the arcs of one half
     const char* reason;
-  } cases[] = {{-1, 0, nullptr}, {1, 0, "the other orientation"}, {-1, VyrPI, "its own part"}};
+  } cases[] = {{-1, 6, 0, nullptr},
+               {1, 6, 0, "the other orientation"},
+               {-1, 6, VyrPI, "its own part"},
+               {-1, 5, 0, "a given curve does not lie"}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.reason ? it.reason : "all is well");
     VyrBody* const pin = MakeFrozen(MakeCylinder(*factory_, VyrMathAxis(), 5, 10));
@@ -758,11 +762,12 @@ TEST_F(FlexiblePlusTest, TellsWhatIsWrongWithANewSurface) {
       double angle = std::atan2(middle.GetY(), middle.GetX());
       VyrCurve* curve = nullptr;
       if (middle.GetZ() > 1 && middle.GetZ() < 9) {
-        const double x = 6 * std::cos(angle), y = 6 * std::sin(angle);
+        const double x = it.radius * std::cos(angle), y = it.radius * std::sin(angle);
         curve = factory_->CreateLine(VyrMathPoint(x, y, 0), VyrMathPoint(x, y, 10));
       } else {
         if (angle > 0) angle += it.turn;
-        curve = factory_->CreateCircle(VyrMathPlane({0, 0, middle.GetZ()}), 6, angle - VyrPIBY2, angle + VyrPIBY2);
+        curve =
+            factory_->CreateCircle(VyrMathPlane({0, 0, middle.GetZ()}), it.radius, angle - VyrPIBY2, angle + VyrPIBY2);
       }
       flexible->SetLaydownEdge(edge, Keep(curve), curve->GetLimits());
     }

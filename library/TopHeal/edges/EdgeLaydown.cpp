@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "EdgeLaydown.h"
+#include "HealReasons.h"
 #include "VyrAs.h"
 #include "VyrCylinder.h"
 #include "VyrEdgeCurve.h"
@@ -165,11 +166,11 @@ std::vector<EdgeLaydown::LaidCurve> EdgeLaydown::LaydownOnSurface(VyrSurface* su
       images_.push_back(pcurve);
       laid.push_back({pcurve, pcurve->GetLimits()});
     }
-    if (laid.size() > most) edge_.ThrowBadTopology();
   } catch (const VyrError&) {
     laid.clear();
   }
-  if (laid.empty()) edge_.ThrowBadTopology();
+  if (laid.empty()) edge_.ThrowBadTopology(kCurveOffFace);
+  if (laid.size() > most) edge_.ThrowBadTopology();
   return laid;
 }
 
