@@ -44,6 +44,17 @@ protected:
     sheets.Append(Keep(MakeSheet(*factory_, {0, 0, 30 + kGap}, {10, 0, 0}, {0, 20, 0})));
     return Join(sheets, 0.1);
   }
+
+  // Its floor, which runs smoothly into the round part, lies too high.
+  VyrBody* MakeBendWithRaisedFloor() {
+    VyrListPtrVyrBody sheets = TakeApart(Keep(MakeBend(*factory_)));
+    for (VyrBody*& sheet : sheets) {
+      VyrMathBox extent;
+      sheet->GetBoundingBox(extent);
+      if (extent.GetCenter().GetZ() < 0.1) sheet = Keep(MakeSheet(*factory_, {0, 0, kGap}, {10, 0, 0}, {0, 8, 0}));
+    }
+    return Join(sheets, 0.1);
+  }
 };
 
 TEST_F(HealingGapsTest, EachEdgeTellsItsGap) {
@@ -96,15 +107,32 @@ TEST_F(HealingGapsTest, AHealedBodyTellsWhatWasClosed) {
   EXPECT_EQ(healing->GetNbResidualGapEdges(), 0);
 }
 
-// Only with the debug switches, which count for a whole process. A smooth edge keeps its gap along the normal.
+// A smooth edge keeps its gap along the normal. The ceiling, far from it, stays the same cell.
+TEST_F(HealingGapsTest, AStepInASmoothSheetIsToldWithTheFacesBesideIt) {
+  VyrBody* const body = MakeBendWithRaisedFloor();
+  VyrTopData data(configuration_.get());
+  const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data, body, ShellOf(body)));
+  healing->SetGlobalHealing(1);
+  healing->Run();
+  VyrBody* const healed = Keep(healing->GetResult());
+  VyrListPtrVyrEdge edges, edgesBefore;
+  healing->GetResidualNormalGapEdges(edges, &edgesBefore);
+  EXPECT_EQ(healing->GetNbResidualNormalGapEdges(), 1);
+  EXPECT_EQ(edges, VyrListPtrVyrEdge{CellAt<VyrEdge>(healed, {10, 4, 0})});
+  EXPECT_EQ(edgesBefore, VyrListPtrVyrEdge{CellAt<VyrEdge>(body, {10, 4, 0})});
+
+  unsigned char isComplete = 0;
+  VyrListPtrVyrFace faces, facesBefore;
+  healing->GetModifiedFaces(isComplete, faces, &facesBefore);
+  EXPECT_TRUE(isComplete);
+  EXPECT_FALSE(facesBefore.Locate(CellAt<VyrFace>(body, {10, 4, 15})));
+  for (const VyrFace* const face : CellsOf<VyrFace>(body)) EXPECT_NE(face->IsIn(healed), facesBefore.Locate(face) != 0);
+  for (const VyrFace* const face : faces) EXPECT_TRUE(face->IsIn(healed));
+}
+
+// Only with the debug switches, which count for a whole process.
 TEST_F(HealingGapsTest, TheResultIsMeasuredOnDemand) {
-  VyrListPtrVyrBody sheets = TakeApart(Keep(MakeBend(*factory_)));
-  for (VyrBody*& sheet : sheets) {
-    VyrMathBox extent;
-    sheet->GetBoundingBox(extent);
-    if (extent.GetCenter().GetZ() < 0.1) sheet = Keep(MakeSheet(*factory_, {0, 0, kGap}, {10, 0, 0}, {0, 8, 0}));
-  }
-  VyrBody* const bodies[] = {MakeBoxWithRaisedLid(), Join(sheets, 0.1)};
+  VyrBody* const bodies[] = {MakeBoxWithRaisedLid(), MakeBendWithRaisedFloor()};
   VyrTopData data(configuration_.get());
   const auto measure = [&](VyrBody* body, int nbGaps) {
     const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data, body, ShellOf(body)));

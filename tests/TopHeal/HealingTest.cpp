@@ -617,14 +617,20 @@ TEST_F(HealingTest, TellsTheStepsOfABall) {
   VyrListPtrVyrBody halves = TakeApart(Keep(MakeSphere(*factory_, VyrMathAxis(), 5)));
   halves[1] = Keep(MakeMoved(halves[1], VyrMathTransformation({}, {0.01, 0, 0})));
   VyrBody* const joined = Join(halves, 0.05);
-  for (const bool healsEdgesOnly : {false, true}) {
+  const std::pair<const char*, std::function<void(VyrTopHealOperator&)>> cases[] = {
+      {"all", [](VyrTopHealOperator&) {}},
+      {"edges only", [](VyrTopHealOperator& it) { it.SetHealEdgesOnly(); }},
+      {"wide corners left alone", [](VyrTopHealOperator& it) {
+         it.SetSharpAndSmoothMode(), it.SetVertexGapTriggerValue(0.05), it.SetGenHealMode();
+       }}};
+  for (const auto& [name, set] : cases) {
     const std::unique_ptr<VyrTopHealOperator> healing(
         VyrCreateTopHealOperator(factory_, &data_, joined, ShellOf(joined)));
     healing->SetGlobalHealing(1);
-    if (healsEdgesOnly) healing->SetHealEdgesOnly();
+    set(*healing);
     healing->Run();
     EXPECT_GT(GetLargestGap(Check(healing->GetResult())), 0.005);
-    EXPECT_EQ(healing->GetNbResidualGapEdges(), 2) << healsEdgesOnly;
+    EXPECT_EQ(healing->GetNbResidualGapEdges(), 2) << name;
   }
 }
 
@@ -809,6 +815,35 @@ TEST_F(HealingTest, ANewLidClosesTheGapUnderTheOldOne) {
     EXPECT_NEAR(before[i], 0.01, 1e-6);
     EXPECT_LT(after[i], 1e-6);
   }
+}
+
+// The floor of an open shell has a round end. Its borders are stretched like their ends when a wall takes its corners
+// with it.
+TEST_F(HealingTest, FreeBordersFollowCornersThatMove) {
+  VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  const auto at = [&](double u, double v) { return VyrSurParam(u, v, floor); };
+  PatchBody parts(*factory_);
+  parts.AddFace(floor, {{{factory_->CreatePLine(floor, at(0, 0), at(10, 0))},
+                         {factory_->CreatePLine(floor, at(10, 0), at(10, 8))},
+                         {factory_->CreatePCircle(floor, at(5, 3), 5 * std::sqrt(2), VyrPIBY4, 3 * VyrPIBY4)},
+                         {factory_->CreatePLine(floor, at(0, 8), at(0, 0))}}});
+  VyrBody* const shell = Join({Keep(parts.MakeShell()), Keep(MakeSheet(*factory_, {10, 0, 0}, {0, 8, 0}, {0, 0, 10}))});
+  const std::unique_ptr<VyrTopHealOperator> healing(VyrCreateTopHealOperator(factory_, &data_, shell, ShellOf(shell)));
+  VyrTopHealOpeImp& options = *healing->GetImplementation();
+  options.SetFlexibleMode();
+  VyrListPtrVyrSurLimits limits;
+  VyrRawCollint orientations;
+  limits.Append(nullptr);
+  orientations.Append(0);
+  options.SetNewSurfsOfFaces({CellAt<VyrFace>(shell, {10, 4, 5})},
+                             {factory_->CreatePlane({12, 0, 0}, {12, 1, 0}, {12, 0, 1})}, limits, orientations);
+  for (const VyrMathPoint& corner :
+       {VyrMathPoint(10, 0, 0), VyrMathPoint(10, 8, 0), VyrMathPoint(10, 0, 10), VyrMathPoint(10, 8, 10)}) {
+    options.SetTransfoPoint(CellAt<VyrVertex>(shell, corner), corner + VyrMathVector(2, 0, 0));
+  }
+  healing->Run();
+  const double roundEnd = 25 * (VyrPIBY2 - 1);
+  EXPECT_NEAR(MeasureArea(Check(healing->GetResult())), 12 * 8 + 8 * 10 + 1.2 * 1.2 * roundEnd, 1e-3);
 }
 
 // The faces around one with a new surface follow it, whichever way the surface looks.

@@ -17,6 +17,7 @@
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealLoopCorner.h"
+#include "VyrTopHealUtilities.h"
 #include "VyrTopHealVertex.h"
 
 namespace {
@@ -204,6 +205,38 @@ TEST_F(HealedEdges, AFreeBorderFollowsItsEnds) {
     EXPECT_EQ(container_->GetNbHealEdges(), 6);
     container_.reset();
   }
+}
+
+// The whole line in which the faces meet, for a caller who does not know the ends.
+TEST_F(HealedEdges, AnEdgeWithoutGuidesTakesTheWholeIntersection) {
+  VyrBody* const body = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  VyrPlane* const lid = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 28}, {1, 0, 0}, {0, 1, 0.1})));
+  context_.SetFlexibleMode(true);
+  StartHealing(body);
+  auto* const edge = VyrCastToHealEdge(container_->GetObjectOfCell(CellAt<VyrEdge>(body, {10, 10, 30})));
+  edge->SetSurfaceOfFace(container_->GetOrCreateHealFace(CellAt<VyrFace>(body, {5, 10, 30})), lid);
+  edge->HealRaw();
+  ASSERT_TRUE(edge->IsFullyHealed());
+  const VyrEdgeCurve* const healed = Keep(edge->GetHealedCurve());
+  for (const double y : {0, 10, 20}) {
+    VyrCrvParam at;
+    EXPECT_EQ(healed->GetParam({10, y, 28 + 0.1 * y}, at), 1) << y;
+  }
+}
+
+TEST_F(HealedEdges, AChainIsPutInOrder) {
+  VyrBody* const body = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
+  StartHealing(body);
+  VyrListPtrVyrTopHealEdge chain;
+  for (const VyrMathPoint& middle :
+       {VyrMathPoint(5, 0, 30), VyrMathPoint(5, 20, 30), VyrMathPoint(10, 10, 30), VyrMathPoint(0, 10, 30)}) {
+    chain.Append(VyrCastToHealEdge(container_->GetObjectOfCell(CellAt<VyrEdge>(body, middle))));
+  }
+  const VyrTopHealEdge* const first = chain[1];
+  VyrTopHealOrderEdgeChain(chain, CellAt<VyrFace>(body, {5, 10, 30})->GetSurface());
+  ASSERT_EQ(chain.Size(), 4);
+  EXPECT_EQ(chain[1], first);
+  for (int i = 1; i < 4; ++i) EXPECT_EQ(chain[i]->GetNbCommonVertices(chain[i + 1]), 1);
 }
 
 // A dome of radius 5 on the cylinder touches it along a circle, which no intersection of the two finds: the plane of

@@ -67,6 +67,12 @@ void ExpectTurningOrder(VyrTopHealVertex* vertex, int nbEdges, int nbFaces) {
     EXPECT_TRUE(edge->IsFaceOf(face) && following->IsFaceOf(face));
     EXPECT_EQ(vertex->GetNextEdge(edge), following);
     EXPECT_EQ(vertex->GetPreviousEdge(following), edge);
+    if (!edge->IsFreeBorder()) {
+      VyrTopOpFace* const before = edge->GetOtherFace(face);
+      EXPECT_EQ(vertex->GetNextFace(before), face);
+      EXPECT_EQ(vertex->GetPreviousFace(face), before);
+      EXPECT_EQ(vertex->GetCommonEdge(before, face), edge);
+    }
     // The edge arrives at the vertex and the next one leaves it, as the oriented face runs.
     short orientation = 1;
     ShellOf(vertex->GetBody())->GetPosition(face->GetFace(), &orientation);
@@ -107,6 +113,18 @@ TEST_F(HealedModelTest, VerticesOnABorderStartAndEndWithTheirFreeEdges) {
     EXPECT_EQ(vertex->IsMixed(), nbSharp != 0);
     vertex->ResetIterator();
     EXPECT_TRUE(vertex->NextEdge()->IsFreeBorder());
+  }
+}
+
+TEST_F(HealedModelTest, AVertexWithinABorderHasTwinEdges) {
+  MakeContainer(Join({MakeFlatFace({{0, 0}, {10, 0}, {10, 5}, {10, 10}, {0, 10}}),
+                      MakeFlatFace({{10, 0}, {20, 0}, {20, 10}, {10, 10}, {10, 5}})}));
+  VyrTopHealVertex* const vertex = MakeVertexAt({10, 5, 0});
+  VyrTopHealEdge* const edges[] = {
+      VyrCastToHealEdge(container_->GetObjectOfCell(CellAt<VyrEdge>(container_->GetBody(), {10, 2.5, 0}))),
+      VyrCastToHealEdge(container_->GetObjectOfCell(CellAt<VyrEdge>(container_->GetBody(), {10, 7.5, 0})))};
+  for (const int i : {0, 1}) {
+    EXPECT_EQ(vertex->GetTwinEdge(edges[i], edges[i]->GetFace1(), edges[i]->GetFace2()), edges[1 - i]);
   }
 }
 
