@@ -30,6 +30,13 @@ VyrPointOnEdgeCurve* GetEndPoint(const VyrEdge* edge) {
   return edge->GetEndVertex()->GetPointOnEdge(edge, -1);
 }
 
+// Under the callers' name, with what helps.
+std::unique_ptr<VyrError> MakeFailure(const VyrError& cause) {
+  auto failure = std::make_unique<VyrTopOpInError>(kFlexibleFailure);
+  if (const char* const reason = cause.GetNLSParameter(1)) failure->SetNLSParameters(1, reason);
+  return failure;
+}
+
 void GiveFaceSets(const VyrFlexiblePass& pass, VyrTopFlexibleBRepImp& flexible) {
   for (const VyrFlexiblePass::FaceSet& set : pass.faceSets) {
     for (int i = 1; i <= set.faces.Size(); ++i) {
@@ -175,15 +182,12 @@ void VyrTopFlexiblePlusLoc::RunFlexibleOperator() {
 // An input that cannot be followed has one name for callers; where cells are left over they are shown.
 void VyrTopFlexiblePlusLoc::TranslateFlexError(const VyrError& error, VyrTopFlexibleBRepImp& flexible) {
   const bool isInputFault = error.GetIdentifier() == 7505 || error.GetIdentifier() == 7506;
-  flexError_ = isInputFault ? std::make_unique<VyrTopOpInError>(kFlexibleFailure) : error.Clone();
+  flexError_ = isInputFault ? MakeFailure(error) : error.Clone();
   if (!pass_.options.createErrorBody || !flexible.HealingFailed()) return;
   VyrListPtrVyrCell cells;
   flexible.GetUncomputedCells(cells);
   if (!cells.Size()) return;
-  if (!flexError_->IsAKindOf(VyrTopOpInError::kName)) {
-    flexError_ = std::make_unique<VyrTopOpInError>(kFlexibleFailure);
-    if (const char* const reason = error.GetNLSParameter(1)) flexError_->SetNLSParameters(1, reason);
-  }
+  if (!flexError_->IsAKindOf(VyrTopOpInError::kName)) flexError_ = MakeFailure(error);
   const auto diagnosis = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis(flexError_->GetMsgId()));
   if (VyrGMBaseInfra::SetLocationToError(pass_.configuration, pass_.factory, diagnosis.get(), cells) == 0) {
     flexError_->SetDiagnosisList({diagnosis.get()});

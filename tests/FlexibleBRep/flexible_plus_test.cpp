@@ -967,8 +967,8 @@ TEST_F(FlexiblePlusTest, LeavesOnlyTheBodiesThatItsErrorShows) {
     flexible->Run();
     FAIL();
   } catch (const VyrError& error) {
+    EXPECT_TRUE(error.GetNLSParameter(1)) << "no reason";
     EXPECT_TRUE(std::ranges::is_sorted(told)) << "the second pass goes on from the first one";
-    EXPECT_TRUE(error.GetNLSParameter(1)) << "its reason";
     VyrListPtr<VyrKroDiagnosis> diagnoses;
     error.GetDiagnosisList(diagnoses, 1);
     ASSERT_EQ(diagnoses.Size(), 1);
