@@ -588,6 +588,23 @@ TEST_F(HealingTest, ClosesTheRimsOfABoreWhereverItsSeamIs) {
   }
 }
 
+// The halves of a bore have slipped. One arc of its rim kept its gap once, and does so where a model is built again.
+TEST_F(HealingTest, ABoreOfAnOlderModelIsHealedAsItWas) {
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 20, 20, 8)));
+  VyrBody* const pin =
+      Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({10, 10, -5}, {0, 0, 1}), 4, 20)));
+  const std::unique_ptr<VyrHybTrim> cut(
+      VyrCreateTopTrimShell(factory_, &data_, block, pin, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  cut->Run();
+  VyrBody* const joined = Join(TakeApartAndSlip(Keep(cut->GetResult()), 0.008, 1, 2), 0.08);
+  for (const auto& [level, nbOpen] : {std::pair(VyrNewestKroLevel, 2), {short{13000}, 3}}) {
+    configuration_->SetLevel(level);
+    int nbTold = 0;
+    Heal(joined, &nbTold);
+    EXPECT_EQ(nbTold, nbOpen) << level;
+  }
+}
+
 // Half a ball of patches, cut between their seams: healed, borders end a few resolutions beside the poles, and are
 // meshed.
 TEST_F(HealingTest, BordersBesideAPoleAreMeshed) {

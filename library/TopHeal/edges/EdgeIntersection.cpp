@@ -172,6 +172,9 @@ void EdgeIntersection::CompleteExitParams(bool& noStart, bool& noEnd, bool& isHe
   if (!noEnd) healed_.params[1] = intersection_->GetExitPoint(1);
   if (!noStart && !noEnd) {
     if (!IsWholeLoop(*exits) || edge_.faceSides_) return;
+    // An arc that leads round is given up later where former curves may be followed, and older models are built so.
+    const bool mayFollow = !run_.flexibleMode && run_.simplificationMode == 0;
+    if (mayFollow && !run_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R27SP1_MultiSols)) return;
     // Two arcs join the ends: the sides of the faces tell which one is meant.
     edge_.ComputeFaceSides();
     if (++trials_.count > kMostAttempts) edge_.ThrowInvalidInput();
