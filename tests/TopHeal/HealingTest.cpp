@@ -95,6 +95,22 @@ protected:
     return Join(sheets, 0.1);
   }
 
+  // Faces on one cylinder, and 0.01 above them a lid whose border has so many arcs.
+  VyrBody* JoinTubeUnderLid(int nbWalls, int nbArcs) {
+    VyrCylinder* const wall = factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, 0, 10);
+    PatchBody lid(*factory_);
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, 10.01}, {1, 0, 0}, {0, 1, 0}));
+    PatchBody::Loop border;
+    for (int i = 0; i < nbArcs; ++i) {
+      border.push_back(
+          {factory_->CreatePCircle(plane, {0, 0, plane}, 5, i * Vyr2PI / nbArcs, (i + 1) * Vyr2PI / nbArcs)});
+    }
+    lid.AddFace(plane, {border});
+    VyrBody* const joined = Join({Keep(MakeSurfaceBody(*factory_, wall, nbWalls)), Keep(lid.MakeShell())}, 0.1);
+    EXPECT_NEAR(GetLargestGap(joined), 0.01, 1e-6);
+    return joined;
+  }
+
   static int FindHighest(const VyrListPtrVyrBody& sheets) {
     int highest = 1;
     for (int i = 2; i <= sheets.Size(); ++i) {
@@ -740,21 +756,21 @@ TEST_F(HealingTest, ABodyThatTouchesItselfIsHealedElsewhere) {
 
 // A lid is round, not flat, where its border goes on straight at each of three vertices.
 TEST_F(HealingTest, ARoundLidOfThreeArcsClosesInDataFromOtherSystems) {
-  VyrCylinder* const wall = factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, 0, 10);
-  PatchBody lid(*factory_);
-  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, 10.01}, {1, 0, 0}, {0, 1, 0}));
-  PatchBody::Loop border;
-  for (int i = 0; i < 3; ++i) {
-    border.push_back({factory_->CreatePCircle(plane, {0, 0, plane}, 5, i * Vyr2PI / 3, (i + 1) * Vyr2PI / 3)});
-  }
-  lid.AddFace(plane, {border});
-  VyrBody* const joined = Join({Keep(MakeSurfaceBody(*factory_, wall, 3)), Keep(lid.MakeShell())}, 0.1);
-  ASSERT_NEAR(GetLargestGap(joined), 0.01, 1e-6);
+  VyrBody* const joined = JoinTubeUnderLid(3, 3);
   const std::unique_ptr<VyrTopHealOperator> healing(
       VyrCreateTopologicalHealing(factory_, &data_, joined, ShellOf(joined)));
   healing->SetGlobalHealing(1);
   healing->Run();
   EXPECT_LT(GetLargestGap(Check(healing->GetResult())), 1e-6);
+}
+
+// The halves of a tube share a surface. In the middle of each only the arcs of the rim end.
+TEST_F(HealingTest, ARimOfShortArcsIsClosedInOlderModelsToo) {
+  VyrBody* const joined = JoinTubeUnderLid(2, 4);
+  for (const short level : {VyrNewestKroLevel, short{13000}}) {
+    configuration_->SetLevel(level);
+    EXPECT_LT(GetLargestGap(Heal(joined)), 1e-6) << level;
+  }
 }
 
 // Three faces round a corner that stays open on the fourth side. The middle one leans, so that the corner has no gap.

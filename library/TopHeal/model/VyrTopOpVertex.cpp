@@ -4,7 +4,6 @@
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCone.h"
-#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrShell.h"
 #include "VyrSphere.h"
@@ -341,8 +340,7 @@ VyrTopOpEdge* VyrTopOpVertex::GetAdjacentEdgeOnFace(VyrTopOpEdge* edge, VyrTopOp
   VyrTopOpEdge* const next = GetNextEdge(edge);
   const bool previousIsOnFace = previous->IsFaceOf(face), nextIsOnFace = next->IsFaceOf(face);
   if (previousIsOnFace != nextIsOnFace) return previousIsOnFace ? previous : next;
-  const bool isSame = previous == next && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_TopHeal_R22SP1);
-  if (!nextIsOnFace || !isSame) ThrowBadTopology();
+  if (!nextIsOnFace || previous != next) ThrowBadTopology();
   return next;
 }
 
