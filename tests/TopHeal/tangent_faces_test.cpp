@@ -49,6 +49,21 @@ VyrBody* MakePost(VyrGeoFactory& factory, double slope, double rounding) {
   return parts.MakeSolid();
 }
 
+// A square whose far corner is rounded.
+void AddRoundedSquare(VyrGeoFactory& factory, PatchBody& parts, const VyrMathPlane& frame, double side, double radius,
+                      short outward) {
+  VyrPlane* const plane = factory.CreatePlane(frame);
+  const double end = side - radius;
+  const auto at = [&](double u, double v) { return VyrSurParam(u, v, plane); };
+  parts.AddFace(plane,
+                {{{factory.CreatePLine(plane, at(0, 0), at(side, 0))},
+                  {factory.CreatePLine(plane, at(side, 0), at(side, end))},
+                  {factory.CreatePCircle(plane, at(end, end), radius, 0, VyrPIBY2)},
+                  {factory.CreatePLine(plane, at(end, side), at(0, side))},
+                  {factory.CreatePLine(plane, at(0, side), at(0, 0))}}},
+                outward);
+}
+
 // A square bar along y with one round edge.
 VyrBody* MakeBar(VyrGeoFactory& factory, double rounding) {
   constexpr double kSide = 10, kLength = 8;
@@ -64,15 +79,8 @@ VyrBody* MakeBar(VyrGeoFactory& factory, double rounding) {
     parts.AddFace(plane, {parts.MakePolygon(plane, {{0, 0}, {width, 0}, {width, kLength}, {0, kLength}})}, -1);
   }
   for (const double y : {0.0, kLength}) {
-    VyrPlane* const plane = factory.CreatePlane({0, y, 0}, {1, y, 0}, {0, y, 1});
-    const auto at = [&](double u, double v) { return VyrSurParam(u, v, plane); };
-    parts.AddFace(plane,
-                  {{{factory.CreatePLine(plane, at(0, 0), at(kSide, 0))},
-                    {factory.CreatePLine(plane, at(kSide, 0), at(kSide, end))},
-                    {factory.CreatePCircle(plane, at(end, end), rounding, 0, VyrPIBY2)},
-                    {factory.CreatePLine(plane, at(end, kSide), at(0, kSide))},
-                    {factory.CreatePLine(plane, at(0, kSide), at(0, 0))}}},
-                  y == 0 ? 1 : -1);
+    const VyrMathPlane frame({0, y, 0}, {1, 0, 0}, {0, 0, 1});
+    AddRoundedSquare(factory, parts, frame, kSide, rounding, y == 0 ? 1 : -1);
   }
   return parts.MakeSolid();
 }
@@ -90,18 +98,33 @@ VyrBody* MakeRoundCorner(VyrGeoFactory& factory, double rounding) {
     parts.AddFace(cylinder, {parts.MakePolygon(cylinder, {{0, 0}, {quarter, 0}, {quarter, end}, {0, end}})});
     VyrPlane* const lid = factory.CreatePlane(VyrMathPlane(VyrMathO + up * kSide, x, y));
     parts.AddFace(lid, {parts.MakePolygon(lid, {{0, 0}, {end, 0}, {end, end}, {0, end}})});
-    VyrPlane* const foot = factory.CreatePlane(VyrMathPlane(VyrMathO, x, y));
-    const auto at = [&](double u, double v) { return VyrSurParam(u, v, foot); };
-    parts.AddFace(foot,
-                  {{{factory.CreatePLine(foot, at(0, 0), at(kSide, 0))},
-                    {factory.CreatePLine(foot, at(kSide, 0), at(kSide, end))},
-                    {factory.CreatePCircle(foot, at(end, end), rounding, 0, VyrPIBY2)},
-                    {factory.CreatePLine(foot, at(end, kSide), at(0, kSide))},
-                    {factory.CreatePLine(foot, at(0, kSide), at(0, 0))}}},
-                  -1);
+    AddRoundedSquare(factory, parts, VyrMathPlane(VyrMathO, x, y), kSide, rounding, -1);
   }
   VyrSurface* const ball = factory.CreateSphere(VyrMathAxis({end, end, end}), rounding, 0, Vyr2PI);
   parts.AddFace(ball, {parts.MakePolygon(ball, {{0, 0}, {quarter, 0}, {quarter, quarter}, {0, quarter}})});
+  return parts.MakeSolid();
+}
+
+// A cube with a rounded upright edge, whose upper rim is rounded along it.
+VyrBody* MakeRoundRim(VyrGeoFactory& factory, double corner, double rounding) {
+  constexpr double kSide = 10;
+  const double end = kSide - rounding, bend = kSide - corner;
+  const VyrMathVector x(1, 0, 0), y(0, 1, 0), up(0, 0, 1);
+  PatchBody parts(factory);
+  AddRoundedSquare(factory, parts, VyrMathPlane(VyrMathO, x, y), kSide, corner, -1);
+  AddRoundedSquare(factory, parts, VyrMathPlane({0, 0, kSide}, x, y), end, corner - rounding, 1);
+  parts.AddPatches(factory.CreateCylinder(VyrMathAxis({bend, bend, 0}), corner, 0, VyrPIBY2, 0, end), 1, 1);
+  const VyrMathAxis middle({bend, bend, end});
+  parts.AddPatches(factory.CreateTorus(middle, corner - rounding, rounding, 0, VyrPIBY2, 0, VyrPIBY2), 1, 1);
+  for (const bool isAlongY : {true, false}) {
+    const VyrMathVector &out = isAlongY ? x : y, &along = isAlongY ? y : x;
+    const short sense = isAlongY ? 1 : -1;
+    AddRoundedSquare(factory, parts, VyrMathPlane(VyrMathO, out, up), kSide, rounding, sense);
+    VyrPlane* const wall = factory.CreatePlane(VyrMathPlane(VyrMathO + out * kSide, along, up));
+    parts.AddFace(wall, {parts.MakePolygon(wall, {{0, 0}, {bend, 0}, {bend, end}, {0, end}})}, sense);
+    const VyrMathAxis axis(VyrMathO + (out + up) * end + y * (isAlongY ? bend : 0), out, up, along * -sense);
+    parts.AddPatches(factory.CreateCylinder(axis, rounding, 0, VyrPIBY2, 0, bend), 1, 1);
+  }
   return parts.MakeSolid();
 }
 
@@ -180,7 +203,8 @@ TEST_P(RoundingTest, Grows) {
 TEST_F(RoundingTest, GrowsWithItsNeighbours) {
   const std::pair<VyrBody*, VyrBody*> changes[] = {
       {Keep(MakePost(*factory_, 0.2, 1)), Keep(MakePost(*factory_, 0.3, 2))},
-      {Keep(MakeRoundCorner(*factory_, 1)), Keep(MakeRoundCorner(*factory_, 2))}};
+      {Keep(MakeRoundCorner(*factory_, 1)), Keep(MakeRoundCorner(*factory_, 2))},
+      {Keep(MakeRoundRim(*factory_, 4, 1)), Keep(MakeRoundRim(*factory_, 5, 2))}};
   for (const auto& [solid, wanted] : changes) {
     const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, solid));
     const VyrListPtrVyrFace faces = CellsOf<VyrFace>(solid), wantedFaces = CellsOf<VyrFace>(wanted);
