@@ -5,6 +5,8 @@
 #include "CommonEdges.h"
 #include "Cutting.h"
 #include "PatchBody.h"
+#include "QuillonCuts.h"
+#include "TestBodies.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrCheckerBody.h"
@@ -47,6 +49,19 @@ VyrBody* MakePost(VyrGeoFactory& factory, double slope, double rounding) {
   addDisc(0, kFoot, -1);
   addDisc(kHeight, major, 1);
   return parts.MakeSolid();
+}
+
+// A slot parts its rim: there the pieces of its round faces share their surfaces and rims.
+VyrBody* MakeSlottedPost(VyrGeoFactory& factory, double rounding) {
+  VyrTopData data;
+  VyrBody* const post = MakeFreeShells(MakePost(factory, 0, rounding));
+  VyrBody* const slot = MakeFreeShells(MakeBox(factory, {-1, -9, 5}, 2, 18, 9));
+  const std::unique_ptr<VyrHybTrim> cut(
+      VyrCreateTopTrimShell(&factory, &data, post, slot, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  cut->Run();
+  factory.Remove(post);
+  factory.Remove(slot);
+  return cut->GetResult();
 }
 
 // A square whose far corner is rounded.
@@ -342,9 +357,13 @@ TEST_F(RoundingTest, LeavesNoCurvesBesideAnEdge) {
 std::vector<Rounding> MakeRoundings() {
   const auto makePost = [](VyrGeoFactory& factory, double rounding) { return MakePost(factory, 0, rounding); };
   const auto makeCone = [](VyrGeoFactory& factory, double rounding) { return MakePost(factory, 0.2, rounding); };
-  return {{"Bar", MakeBar, 0.4, false},          {"Post", makePost, 0, false},
-          {"Cone", makeCone, 0, false},          {"BarWithCurves", MakeBar, 0.4, true},
-          {"PostWithCurves", makePost, 0, true}, {"ConeWithCurves", makeCone, 0, true}};
+  return {{"Bar", MakeBar, 0.4, false},
+          {"Post", makePost, 0, false},
+          {"Cone", makeCone, 0, false},
+          {"BarWithCurves", MakeBar, 0.4, true},
+          {"PostWithCurves", makePost, 0, true},
+          {"ConeWithCurves", makeCone, 0, true},
+          {"SlottedPost", MakeSlottedPost, 0, false}};
 }
 INSTANTIATE_TEST_SUITE_P(Solids, RoundingTest, testing::ValuesIn(MakeRoundings()),
                          [](const auto& test) { return test.param.name; });

@@ -141,6 +141,13 @@ void VyrTopHealFace::ForFlexibleFacesOn(const VyrSurface* surface, Step step) {
   }
 }
 
+// Turned for another face, it would leave the curves that this one has on it.
+void VyrTopHealFace::SetSurfaceFixed() {
+  if (surfaceIsFixed_) return;
+  surfaceIsFixed_ = true;
+  ForFlexibleFacesOn(surface_, [](VyrTopHealFace& face) { face.surfaceIsFixed_ = true; });
+}
+
 void VyrTopHealFace::SetCanonicalSurface(VyrSurface* surface, short orientation) {
   if (VyrIsMissing({surface})) return;
   if ((orientation != 1 && orientation != -1) || !hasNewSurface_ || hasCanonicalSurface_ || surfaceIsFixed_ ||
