@@ -82,18 +82,21 @@ TEST_F(FlexiblePlusTest, MovesWallsBesideAGap) {
                              Keep(MakeSheet(*factory_, {0, 0, 0}, z, y)),
                              Keep(MakeSheet(*factory_, {100, 0, 0}, y, z))};
     VyrBody* const box = Keep(JoinSheets(sheets, 0.1));
-    const auto flexible = MakeOperator(box);
     VyrListPtrVyrFace faces;
     for (VyrFace* const face : CellsOf<VyrFace>(box)) {
       VyrMathBox extent;
       face->GetBoundingBox(extent);
       if (extent.GetCenter().GetZ() < 9) faces.Append(face);
     }
-    flexible->SetFacesTransfo(faces, Shift({0, 0, -5}));
-    ASSERT_EQ(flexible->Run(), 0);
     // The gap stays open, and beside a step the walls are higher by as much.
     const double area = 2 * (6000 + 1500 + 900) - 60 * gap.GetX() + 160 * gap.GetZ();
-    EXPECT_NEAR(MeasureArea(Keep(flexible->GetResult())), area, 0.01);
+    for (const bool mayGrow : {false, true}) {
+      const auto flexible = MakeOperator(box);
+      flexible->SetFacesTransfo(faces, Shift({0, 0, -5}));
+      if (mayGrow) flexible->SetGapCreationTol(0.05);
+      ASSERT_EQ(flexible->Run(), 0);
+      EXPECT_NEAR(MeasureArea(Keep(flexible->GetResult())), area, 0.01);
+    }
   }
 }
 
