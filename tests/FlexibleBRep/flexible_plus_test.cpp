@@ -138,7 +138,8 @@ TEST_F(FlexiblePlusTest, MovesNeighboursTogether) {
   }
 }
 
-// Rims that move along themselves reach the walls that stay.
+// Rims that move along themselves reach the walls that stay, or those that have a way of their own. One rim alone would
+// leave its neighbours.
 TEST_F(FlexiblePlusTest, MovesWallsOfAnOpenBox) {
   VyrBody* const box = MakeFrozen(MakeBox(*factory_, {0, 0, 0}, 10, 20, 30));
   VyrBody* const tub = factory_->CreateBody();
@@ -151,15 +152,26 @@ TEST_F(FlexiblePlusTest, MovesWallsOfAnOpenBox) {
   tub->AddDomain(shell);
   MakeFrozen(tub);
   for (const VyrMathVector& out : {VyrMathVector(2, 3, 0), VyrMathVector(0, 3, 0), VyrMathVector(2, -3, 0)}) {
-    VyrListPtrVyrFace faces{CellAt<VyrFace>(tub, {10, 10, 15}), CellAt<VyrFace>(tub, {5, 20, 15})};
-    const auto flexible = MakeOperator(tub);
-    flexible->SetFacesTransfo(faces, Shift(out));
-    ASSERT_EQ(flexible->Run(), 0);
-    VyrBody* const result = Keep(flexible->GetResult());
-    EXPECT_EQ(FindFaults(result), "");
-    const double length = 10 + out.GetX(), width = 20 + out.GetY();
-    EXPECT_NEAR(MeasureArea(result), length * width + 60 * (length + width), 1e-3);
+    VyrListPtrVyrFace first{CellAt<VyrFace>(tub, {10, 10, 15})}, second{CellAt<VyrFace>(tub, {5, 20, 15})};
+    VyrListPtrVyrFace both{first[1], second[1]};
+    for (const bool areTogether : {true, false}) {
+      const auto flexible = MakeOperator(tub);
+      if (areTogether) {
+        flexible->SetFacesTransfo(both, Shift(out));
+      } else {
+        flexible->SetFacesTransfo(first, Shift({out.GetX(), 0, 0}));
+        flexible->SetFacesTransfo(second, Shift({0, out.GetY(), 0}));
+      }
+      ASSERT_EQ(flexible->Run(), 0);
+      VyrBody* const result = Keep(flexible->GetResult());
+      EXPECT_EQ(FindFaults(result), "");
+      const double length = 10 + out.GetX(), width = 20 + out.GetY();
+      EXPECT_NEAR(MeasureArea(result), length * width + 60 * (length + width), 1e-3);
+    }
   }
+  const auto flexible = MakeOperator(tub);
+  flexible->SetEdgeTransfo(CellAt<VyrEdge>(tub, {10, 10, 30}), Shift({0, 0, 1}), 0);
+  EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
 }
 
 // The lids of a step are in two pieces, and the edge between them goes on as the rim of the other step. Past the end of
