@@ -123,6 +123,8 @@ private:
                      bool& surfaceHasGrown);
   // The surface grows too. False when it can't.
   bool GrowDomain(VyrTopHealFace* face, VyrSurLimits& domain);
+  bool TakeNearest(const std::vector<CurveHit>& hits, VyrTopHealEdge* edge, const VyrCurve& curve, CurveHit& nearest,
+                   double& distance);
   bool CrossFaceOrExtend(VyrTopHealEdge* edge, VyrTopHealEdge* sharp, VyrTopHealFace* face, VyrEdgeCurve* curve,
                          CurveHit& hit);
   // Of an edge between two faces.
@@ -136,6 +138,8 @@ private:
   bool CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge* sharp1, VyrTopHealEdge* sharp2, VyrTopHealFace* face,
                            VyrEdgeCurve* curve, SideOfEdge& side);
   // Where the edge meets the face once it is longer.
+  std::vector<CurveHit> CrossFaceFarther(VyrTopHealEdge* edge, VyrTopHealFace* face, VyrCurve* curve,
+                                         const VyrSurLimits& domain);
   std::vector<CurveHit> CrossFaceBeyondEnd(VyrTopHealEdge* edge, VyrTopHealEdge* sharp1, VyrTopHealEdge* sharp2,
                                            VyrTopHealFace* face, VyrEdgeCurve* curve, VyrPCurve* pcurve);
   // Answers the place on the curve.

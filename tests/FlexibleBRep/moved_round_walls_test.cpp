@@ -244,6 +244,35 @@ TEST_F(FlexiblePlusTest, MovesAFlatOfABarWhoseWallStandsAside) {
   EXPECT_NEAR(std::abs(MeasureVolume(result)), area * kLength, 0.003 * 2 * kRadius * kLength);
 }
 
+// Two open walls, one of them a part of a cylinder that ends with its face. Its rim meets the other wall twice, now
+// before its end and now behind.
+TEST_F(FlexiblePlusTest, MovesOpenWallsAlongARoundRim) {
+  constexpr double kRadius = 5, kHeight = 10;
+  const double start = std::atan2(-4, -3);
+  PatchBody parts(*factory_);
+  VyrPlane* const front = factory_->CreatePlane(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 0, 1}));
+  parts.AddFace(front, {parts.MakePolygon(front, {{0, 0}, {10, 0}, {10, kHeight}, {0, kHeight}})});
+  parts.AddPatches(factory_->CreateCylinder(VyrMathAxis({13, 4, 0}), kRadius, start, 0, 0, kHeight), 1, 1);
+  VyrBody* const walls = MakeFrozen(parts.MakeShell());
+  const VyrMathPoint middle(13 + kRadius * std::cos(start / 2), 4 + kRadius * std::sin(start / 2), kHeight / 2);
+  VyrListPtrVyrFace flat{CellAt<VyrFace>(walls, {5, 0, 5})}, round{CellAt<VyrFace>(walls, middle)};
+  for (const double by : {0.0, -0.5, 0.7}) {
+    for (const VyrMathVector& way : {VyrMathVector(), VyrMathVector(1, 0, 0), VyrMathVector(-2, 0.4, 0)}) {
+      if (by == 0 && way.Norm() == 0) continue;
+      SCOPED_TRACE(std::to_string(by) + " " + std::to_string(way.GetX()));
+      const auto flexible = MakeOperator(walls);
+      if (by != 0) flexible->SetFacesTransfo(flat, Shift({0, by, 0}));
+      if (way.Norm() > 0) flexible->SetFacesTransfo(round, Shift(way));
+      ASSERT_EQ(flexible->Run(), 0);
+      VyrBody* const result = Keep(flexible->GetResult());
+      EXPECT_EQ(FindFaults(result), "");
+      const double turn = std::asin((4 + way.GetY() - by) / kRadius);
+      const double length = 13 + way.GetX() - kRadius * std::cos(turn) + kRadius * (VyrPI - turn);
+      EXPECT_NEAR(MeasureArea(result), length * kHeight, 1e-3);
+    }
+  }
+}
+
 // The front stands 0.03 before the sides. A steep lid meets them farther apart than they end in the body.
 TEST_F(FlexiblePlusTest, MovesASteepLidThatEndsOnGaps) {
   const VyrMathVector x(40, 0, 0), y(0, 10, 17), z(0, 0, 20);

@@ -78,6 +78,28 @@ VyrSurParam CarryOver(VyrTopHealEdge* edge, const VyrCrvParam& param, VyrTopOpFa
   const VyrPCurve* const pcurve = edge->GetHealedPCurve(to);
   return pcurve->EvalSurParam(edge->GetHealedCurve()->ConvertParam(param, pcurve));
 }
+
+// How far an arc may go on at each of its ends without coming round to itself.
+double GetRoomBeyond(const VyrEdge& edge) {
+  constexpr double kShare = 0.45;
+  VyrCrvParam start, end, middle;
+  edge.GetEndParams(start, end);
+  middle.SetParam(0.5, start, end);
+  const VyrEdgeCurve& curve = *edge.GetCurve();
+  const VyrMathPoint point = curve.EvalPoint(middle);
+  const VyrMathVector a = curve.EvalPoint(start) - point, b = curve.EvalPoint(end) - point;
+  const double doubledArea = (a ^ b).Norm(), product = a.Norm() * b.Norm() * (b - a).Norm();
+  if (doubledArea <= 1e-9 * a.Norm() * b.Norm()) return VyrMathInfinite;
+  return kShare * (VyrPI * product / doubledArea - edge.GetLength());
+}
+
+// A tangent of the curve beside a place, in its own sense.
+VyrMathVector FollowCurve(VyrGeoFactory* factory, VyrCurve* curve, const VyrMathPoint& place,
+                          const VyrMathVector& tangent) {
+  VyrDistanceMinPtCrv foot(factory, nullptr, place, curve);
+  foot.Run();
+  return curve->EvalFirstDerivative(foot.GetCurveParam()) * tangent < 0 ? -tangent : tangent;
+}
 }  // namespace
 
 void GuideCases::ComputeGuidesForExternalCurves() {
@@ -207,19 +229,32 @@ void GuideCases::ComputeGuidesForTwoBorderSpecs() {
   }
   if (borders.Size() != 2 || VyrIsMissing({plain})) vertex_.ThrowBadTopology();
   if (FollowFixedBorders(borders)) return ComputeGuidesForFreeLinkedPlainEdge();
-  // Borders that go apart meet further out.
-  for (VyrTopHealEdge* const edge : borders) {
-    if (edge->HasResCurve()) edge->Extrapolate(&vertex_, 2);
-  }
-
   const auto getCurve = [](VyrTopHealEdge* edge) -> VyrCurve* {
     VyrPCurve* const healed = edge->HasExternalCurveSpec() ? edge->GetHealedPCurve(edge->GetFace1()) : nullptr;
     VyrPCurve* const pcurve = healed ? healed : edge->GetPCurveOfFace(edge->GetFace1());
     return pcurve ? static_cast<VyrCurve*>(pcurve) : edge->GetEdgeCurve();
   };
+  VyrCurve *const first = getCurve(borders[1]), *const second = getCurve(borders[2]);
+  if (VyrIsMissing({first, second})) vertex_.ThrowBadTopology();
+  VyrMathPoint former;
+  vertex_.GetAveragePoint(former);
+  VyrGeoFactory* const factory = vertex_.GetContainer()->GetFactory();
+  const FormerCrossing was{FollowCurve(factory, first, former, borders[1]->GetTangentAtVertex(&vertex_)) ^
+                               FollowCurve(factory, second, former, borders[2]->GetTangentAtVertex(&vertex_)),
+                           VyrMathInfinite};
+  // Borders that go apart meet further out. Round ones meet on their far sides, too.
+  bool isRound = false;
+  for (VyrTopHealEdge* const edge : borders) {
+    if (edge->HasResCurve()) edge->Extrapolate(&vertex_, 2);
+    const double room = GetRoomBeyond(*edge->GetEdge());
+    if (room == VyrMathInfinite) continue;
+    isRound = true;
+    const double length = std::min(room, edge->GetLength());
+    edge->Extrapolate(&vertex_, 3, &length);
+  }
   VyrSurParam params[2];
-  CrossCurves(getCurve(borders[1]), getCurve(borders[2]), borders[1]->GetFace1(), borders[2]->GetFace1(), params[0],
-              params[1]);
+  CrossCurves(first, second, borders[1]->GetFace1(), borders[2]->GetFace1(), params[0], params[1],
+              isRound ? &was : nullptr);
   vertex_.GiveGuide(plain, borders[1]->GetFace1(), params[0], borders[2]->GetFace1(), params[1]);
 }
 
@@ -333,30 +368,6 @@ void GuideCases::ComputeGuidesForTangentPair() {
   }
   vertex_.GiveGuide(plain, faces[1], found[0][best[0]], faces[0], found[1][best[1]]);
 }
-
-namespace {
-// How far an arc may go on at each of its ends without coming round to itself.
-double GetRoomBeyond(const VyrEdge& edge) {
-  constexpr double kShare = 0.45;
-  VyrCrvParam start, end, middle;
-  edge.GetEndParams(start, end);
-  middle.SetParam(0.5, start, end);
-  const VyrEdgeCurve& curve = *edge.GetCurve();
-  const VyrMathPoint point = curve.EvalPoint(middle);
-  const VyrMathVector a = curve.EvalPoint(start) - point, b = curve.EvalPoint(end) - point;
-  const double doubledArea = (a ^ b).Norm(), product = a.Norm() * b.Norm() * (b - a).Norm();
-  if (doubledArea <= 1e-9 * a.Norm() * b.Norm()) return VyrMathInfinite;
-  return kShare * (VyrPI * product / doubledArea - edge.GetLength());
-}
-
-// A tangent of the curve beside a place, in its own sense.
-VyrMathVector FollowCurve(VyrGeoFactory* factory, VyrCurve* curve, const VyrMathPoint& place,
-                          const VyrMathVector& tangent) {
-  VyrDistanceMinPtCrv foot(factory, nullptr, place, curve);
-  foot.Run();
-  return curve->EvalFirstDerivative(foot.GetCurveParam()) * tangent < 0 ? -tangent : tangent;
-}
-}  // namespace
 
 void GuideCases::ComputeGuidesForFourEdgesOneSpec() {
   if (vertex_.IsNonManifold()) vertex_.ThrowInvalidInput();

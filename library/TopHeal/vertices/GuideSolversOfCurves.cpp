@@ -156,15 +156,41 @@ bool GuideSolvers::CrossFaceOrExtend(VyrTopHealEdge* edge, VyrTopHealEdge* sharp
       }
       hasGrown |= surfaceHasGrown;
     }
+    if (isProlonged && !hasGrown) return false;
     VyrSurLimits domain = GetDomainOf(face);
-    if (!hasGrown) {
-      if (isProlonged) return false;
-      if (!GrowDomain(face, domain)) return false;
-    }
-    hits = CrossFace(curve, face, domain);
+    if (hasGrown) hits = CrossFace(curve, face, domain);
+    if (hits.empty() && GrowDomain(face, domain)) hits = CrossFace(curve, face, domain);
+    if (hits.empty()) hits = CrossFaceFarther(edge, face, curve, domain);
   }
-  if (hits.size() != 1) return false;
-  hit = hits[0];
+  double distance = 0;
+  if (!TakeNearest(hits, edge, *curve, hit, distance)) return false;
+  if (distance <= run_.resolution) return true;
+  // What is round meets the other once more, perhaps nearer by, beyond the end of either.
+  const bool goesOn = !IsStraight(curve) && ExtrapolateEdgeToVertex(edge, &distance) == 1;
+  VyrSurLimits domain = GetDomainOf(face);
+  const bool isWider = face->IsCanonical() && !face->IsPlane() && GrowDomain(face, domain);
+  if (goesOn || isWider) TakeNearest(CrossFace(curve, face, domain), edge, *curve, hit, distance);
+  return true;
+}
+
+// To the place where the vertex belongs.
+bool GuideSolvers::TakeNearest(const std::vector<CurveHit>& hits, VyrTopHealEdge* edge, const VyrCurve& curve,
+                               CurveHit& nearest, double& distance) {
+  VyrMathPoint reference;
+  if (vertex_.HasTargetPoint()) {
+    vertex_.GetTargetPoint(reference);
+  } else if (given_.approximate) {
+    reference = *given_.approximate;
+  } else {
+    const VyrPointOnEdgeCurve* const end = edge->GetPoecAtVertex(&vertex_);
+    if (VyrIsMissing({end})) return false;
+    reference = end->GetMathPoint();
+  }
+  const auto measure = [&](const CurveHit& at) { return curve.EvalPoint(at.onCurve).DistanceTo(reference); };
+  const auto found = std::ranges::min_element(hits, {}, measure);
+  if (found == hits.end()) return false;
+  nearest = *found;
+  distance = measure(nearest);
   return true;
 }
 
@@ -258,21 +284,9 @@ bool GuideSolvers::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge* sha
   side.hit = hits[0];
   if (hits.size() == 1) return true;
 
-  VyrMathPoint reference;
-  if (vertex_.HasTargetPoint()) {
-    vertex_.GetTargetPoint(reference);
-  } else if (given_.approximate) {
-    reference = *given_.approximate;
-  } else {
-    const VyrPointOnEdgeCurve* const end = edge->GetPoecAtVertex(&vertex_);
-    if (VyrIsMissing({end})) return false;
-    reference = end->GetMathPoint();
-  }
-  const auto measure = [&](const CurveHit& at) { return side.pcurve->EvalPoint(at.onCurve).DistanceTo(reference); };
-  for (const CurveHit& other : hits) {
-    if (measure(other) < measure(side.hit)) side.hit = other;
-  }
-  side.isNear = measure(side.hit) <= run_.resolution;
+  double distance = 0;
+  if (!TakeNearest(hits, edge, *side.pcurve, side.hit, distance)) return false;
+  side.isNear = distance <= run_.resolution;
   return true;
 }
 
@@ -290,17 +304,24 @@ std::vector<GuideSolvers::CurveHit> GuideSolvers::CrossFaceBeyondEnd(VyrTopHealE
   }
   std::vector<CurveHit> hits;
   if (ExtrapolateEdgeToVertex(edge) == 1) hits = CrossFace(pcurve, face, GetDomainOf(face));
-  // The face may have gone farther than that.
+  if (hits.empty()) hits = CrossFaceFarther(edge, face, pcurve, GetDomainOf(face));
+  // Or it passes beside the border of a face that ends here.
+  VyrSurLimits domain = GetDomainOf(face);
+  if (hits.empty() && GrowDomain(face, domain)) hits = CrossFace(pcurve, face, domain);
+  return hits;
+}
+
+// The face may have gone farther than a curve reaches that was only extended a little.
+std::vector<GuideSolvers::CurveHit> GuideSolvers::CrossFaceFarther(VyrTopHealEdge* edge, VyrTopHealFace* face,
+                                                                   VyrCurve* curve, const VyrSurLimits& domain) {
+  std::vector<CurveHit> hits;
   VyrMathBox box;
   edge->GetBody()->GetBoundingBox(box);
   int stamp = 3;
   for (double length = 100 * run_.unit; hits.empty() && length < 2 * box.GetSize().Norm(); length *= 2) {
     if (edge->Extrapolate(&vertex_, ++stamp, &length) != 1) break;
-    hits = CrossFace(pcurve, face, GetDomainOf(face));
+    hits = CrossFace(curve, face, domain);
   }
-  // Or it passes beside the border of a face that ends here.
-  VyrSurLimits domain = GetDomainOf(face);
-  if (hits.empty() && GrowDomain(face, domain)) hits = CrossFace(pcurve, face, domain);
   return hits;
 }
 
