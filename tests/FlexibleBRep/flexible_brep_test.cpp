@@ -915,15 +915,18 @@ TEST_F(FlexibleBRepTest, GivesFacesOfAnOpenStripNewPlanes) {
 TEST_F(FlexibleBRepTest, NamesCellsThatStandInTheWay) {
   VyrBody* const solid = Keep(MakeTestBox(*factory_));
   VyrFace* const lid = CellAt<VyrFace>(solid, {5, 10, 30});
-  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
-  flexible->SetNewSurface(lid, Keep(MakePlane({4, 0, 0}, {0, 1, 0}, {0, 0, 1})));
-  flexible->SetErrorDiagnosisLevel(2);
-  EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
-  EXPECT_FALSE(flexible->GetResult());
-  VyrListPtrVyrCell cells;
-  flexible->GetUncomputedCells(cells);
-  EXPECT_GT(cells.Size(), 0);
-  for (const VyrCell* const cell : cells) EXPECT_TRUE(cell->IsIn(lid));
+  VyrSurface* const upright = Keep(MakePlane({4, 0, 0}, {0, 1, 0}, {0, 0, 1}));
+  for (const short level : {1, 2, 3}) {  // stops at the first, at the end of a step, of the run
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(solid);
+    flexible->SetNewSurface(lid, upright);
+    flexible->SetErrorDiagnosisLevel(level);
+    EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
+    EXPECT_FALSE(flexible->GetResult());
+    VyrListPtrVyrCell cells;
+    flexible->GetUncomputedCells(cells);
+    EXPECT_GT(cells.Size(), 0);
+    for (const VyrCell* const cell : cells) EXPECT_TRUE(cell->IsIn(lid));
+  }
   EXPECT_NEAR(MeasureVolume(solid), 6000, 1e-6);
 }
 

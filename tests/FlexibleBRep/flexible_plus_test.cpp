@@ -175,7 +175,7 @@ TEST_F(FlexiblePlusTest, MovesWallsOfAnOpenBox) {
 }
 
 // The lids of a step are in two pieces, and the edge between them goes on as the rim of the other step. Past the end of
-// that rim it would run out and back.
+// that rim it would run out and back: the error shows the corner with its edges.
 TEST_F(FlexiblePlusTest, MovesTheSideOfAStepAlongTheRimOfAnother) {
   PatchBody profile(*factory_);
   VyrPlane* const floor = factory_->CreatePlane(VyrMathPlane(VyrMathO));
@@ -197,6 +197,23 @@ TEST_F(FlexiblePlusTest, MovesTheSideOfAStepAlongTheRimOfAnother) {
   VyrFace *const side = CellAt<VyrFace>(block, {5, -4, 2.5}), *const next = CellAt<VyrFace>(block, {20, 5, 2.5});
   for (const double by : {-2, 10}) EXPECT_NEAR(move(by, {side}), 5 * (200 + 8 * (5 + by)), 1e-3);
   EXPECT_THROW(move(18, {side}), VyrTopOpIntError);
+  const auto flexible = MakeOperator(block);
+  VyrListPtrVyrFace alone{side};
+  flexible->SetFacesTransfo(alone, Shift({18, 0, 0}));
+  flexible->SetCreateErrorBody();
+  try {
+    flexible->Run();
+    FAIL();
+  } catch (const VyrError& error) {
+    VyrListPtr<VyrKroDiagnosis> diagnoses;
+    error.GetDiagnosisList(diagnoses);
+    ASSERT_EQ(diagnoses.Size(), 1);
+    VyrListPtrVyrBody located, others;
+    diagnoses[1]->GetLocation(located, others);
+    std::vector<int> dimensions;
+    for (VyrBody* const body : located) dimensions.push_back(Keep(body)->GetDomain(1)->GetCell(1)->GetDimension());
+    EXPECT_EQ(dimensions, (std::vector{0, 1, 1}));
+  }
   EXPECT_NEAR(move(18, {side, next}), 5 * (380 + 8 * 23), 1e-3);
 }
 
