@@ -197,6 +197,22 @@ TEST_F(FlexibleBRepTest, MovesABorderByItself) {
   }
 }
 
+// The curves that its borders get come from another sheet.
+TEST_F(FlexibleBRepTest, LaysASheetOnANewSurface) {
+  const VyrMathVector x(10, 0, 0), y(0, 8, 0);
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, VyrMathO, x, y));
+  VyrBody* const above = Keep(MakeSheet(*factory_, {0, 0, 1}, x, y));
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(sheet);
+  flexible->SetNewSurface(CellsOf<VyrFace>(sheet)[1], CellsOf<VyrFace>(above)[1]->GetSurface());
+  const VyrListPtrVyrEdge edges = CellsOf<VyrEdge>(sheet), targets = CellsOf<VyrEdge>(above);
+  for (int i = 1; i <= edges.Size(); ++i) {
+    flexible->SetLaydownEdge(edges[i], targets[i]->GetCurve(), targets[i]->GetLimits());
+  }
+  VyrBody* const result = Run(*flexible);
+  EXPECT_TRUE(CellAt<VyrFace>(result, {5, 4, 1}));
+  EXPECT_NEAR(MeasureArea(result), 80, 1e-6);
+}
+
 // All roofs of a house get one plane. Those that stand apart are refused when they have several faces.
 TEST_F(FlexibleBRepTest, MergesFacesThatGetOneSurface) {
   const struct {
