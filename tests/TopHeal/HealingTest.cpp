@@ -298,7 +298,8 @@ TEST_F(HealingTest, HealsNamedCellsOnly) {
   }
 }
 
-// A smooth edge keeps the gap between its faces, but gets the line where they run side by side.
+// A smooth edge keeps the gap between its faces, but gets the line where they run side by side. In an older model, too,
+// where the caller names it.
 TEST_F(HealingTest, DrawsTangentLineAcrossGap) {
   VyrListPtrVyrBody sheets = TakeApart(Keep(MakeBend(*factory_)));
   for (int i = 1; i <= sheets.Size(); ++i) {
@@ -306,12 +307,17 @@ TEST_F(HealingTest, DrawsTangentLineAcrossGap) {
   }
   VyrBody* const joined = Join(sheets, 0.1);
   ASSERT_NEAR(GetLargestGap(joined), 0.01, 1e-6);
-  VyrBody* const healed = Heal(joined);
-  ASSERT_TRUE(healed);
-  const VyrEdge* const edge = CellAt<VyrEdge>(healed, {10, 4, 0});
-  EXPECT_NEAR(edge->GetLength(), 8, 1e-6);
-  EXPECT_NEAR(edge->GetCurve()->GetGap(), 0.01, 1e-6);
-  EXPECT_NEAR(edge->GetStartVertex()->GetMathPoint().GetX(), 10, 1e-6);
+  for (const bool isNamed : {false, true}) {
+    if (isNamed) configuration_->SetLevel(7000);
+    const std::unique_ptr<VyrTopHealOperator> healing(
+        VyrCreateTopHealOperator(factory_, &data_, joined, ShellOf(joined)));
+    isNamed ? healing->AddScarEdge(CellAt<VyrEdge>(joined, {10, 4, 0})) : healing->SetGlobalHealing(1);
+    healing->Run();
+    const VyrEdge* const edge = CellAt<VyrEdge>(Check(healing->GetResult()), {10, 4, 0});
+    EXPECT_NEAR(edge->GetLength(), 8, 1e-6);
+    EXPECT_NEAR(edge->GetCurve()->GetGap(), 0.01, 1e-6);
+    EXPECT_NEAR(edge->GetStartVertex()->GetMathPoint().GetX(), 10, 1e-6);
+  }
 }
 
 // Four panels of a bonnet, a little apart and at different heights: they run level everywhere, but for rounding. Their
