@@ -51,16 +51,14 @@ VyrBody* MakePost(VyrGeoFactory& factory, double slope, double rounding) {
   return parts.MakeSolid();
 }
 
-// A slot parts its rim: there the pieces of its round faces share their surfaces and rims.
-VyrBody* MakeSlottedPost(VyrGeoFactory& factory, double rounding) {
+VyrBody* MakeCutPost(VyrGeoFactory& factory, double rounding, VyrBody* tool) {
   VyrTopData data;
-  VyrBody* const post = MakeFreeShells(MakePost(factory, 0, rounding));
-  VyrBody* const slot = MakeFreeShells(MakeBox(factory, {-1, -9, 5}, 2, 18, 9));
+  VyrBody *const post = MakeFreeShells(MakePost(factory, 0, rounding)), *const removed = MakeFreeShells(tool);
   const std::unique_ptr<VyrHybTrim> cut(
-      VyrCreateTopTrimShell(&factory, &data, post, slot, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+      VyrCreateTopTrimShell(&factory, &data, post, removed, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
   cut->Run();
   factory.Remove(post);
-  factory.Remove(slot);
+  factory.Remove(removed);
   return cut->GetResult();
 }
 
@@ -357,13 +355,18 @@ TEST_F(RoundingTest, LeavesNoCurvesBesideAnEdge) {
 std::vector<Rounding> MakeRoundings() {
   const auto makePost = [](VyrGeoFactory& factory, double rounding) { return MakePost(factory, 0, rounding); };
   const auto makeCone = [](VyrGeoFactory& factory, double rounding) { return MakePost(factory, 0.2, rounding); };
-  return {{"Bar", MakeBar, 0.4, false},
-          {"Post", makePost, 0, false},
-          {"Cone", makeCone, 0, false},
-          {"BarWithCurves", MakeBar, 0.4, true},
-          {"PostWithCurves", makePost, 0, true},
-          {"ConeWithCurves", makeCone, 0, true},
-          {"SlottedPost", MakeSlottedPost, 0, false}};
+  // The pieces of the round faces share their surfaces and rims.
+  const auto makeSlotted = [](VyrGeoFactory& factory, double rounding) {
+    return MakeCutPost(factory, rounding, MakeBox(factory, {-1, -9, 5}, 2, 18, 9));
+  };
+  // The edge between the halves of the rim ends in the flat.
+  const auto makeFlattened = [](VyrGeoFactory& factory, double rounding) {
+    return MakeCutPost(factory, rounding, MakeBox(factory, {7.4, -9, -1}, 9, 18, 19));
+  };
+  return {{"Bar", MakeBar, 0.4, false},           {"Post", makePost, 0, false},
+          {"Cone", makeCone, 0, false},           {"BarWithCurves", MakeBar, 0.4, true},
+          {"PostWithCurves", makePost, 0, true},  {"ConeWithCurves", makeCone, 0, true},
+          {"SlottedPost", makeSlotted, 0, false}, {"FlattenedPost", makeFlattened, 0, false}};
 }
 INSTANTIATE_TEST_SUITE_P(Solids, RoundingTest, testing::ValuesIn(MakeRoundings()),
                          [](const auto& test) { return test.param.name; });

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "HealReasons.h"
 #include "VyrCone.h"
@@ -104,20 +105,30 @@ void VyrTopHealCanonicalX::TakeSharedLine(Params line, VyrIsoParameter kind, boo
   TieCurves(1);
 }
 
-// A fillet round a boss whose wall is in two faces: the wall's edge goes on over the torus.
+// A fillet round a boss whose wall is in two faces: the wall's edge goes on over the torus. Where a cut ends it, it
+// keeps its place.
 void VyrTopHealCanonicalX::RunTorusTorus() {
   if (sides_[0].surface != sides_[1].surface) ThrowBadTopology();
   Params line;
   VyrTopOpVertex* const vertices[2] = {edge_->GetStartVertex(), edge_->GetEndVertex()};
   VyrTopHealEdge* ruling = nullptr;
+  std::optional<int> cut;
   for (int i : {0, 1}) {
     VyrTopHealEdge* beside[2];
     VyrTopOpFace* beyond[2];
     for (int j : {0, 1}) {
       beside[j] = VyrCastToHealObject(vertices[i]->GetAdjacentEdgeOnFace(edge_, sides_[j].face));
-      if (!beside[j] || !beside[j]->GetCanonicalIsoV(sides_[j].face)) ThrowBadTopology();
+      if (!beside[j]) ThrowBadTopology();
       beyond[j] = beside[j]->GetOtherFace(sides_[j].face);
       if (!beyond[j]) ThrowBadTopology();
+    }
+    if (!beside[0]->IsCanonicalTangent() && !beside[1]->IsCanonicalTangent()) {
+      if (cut) ThrowBadTopology();
+      cut = i;
+      continue;
+    }
+    for (int j : {0, 1}) {
+      if (!beside[j]->GetCanonicalIsoV(sides_[j].face)) ThrowBadTopology();
     }
     line[i].SetV(*beside[0]->GetCanonicalIsoV(sides_[0].face));
     if (beyond[0] == beyond[1]) {
@@ -129,20 +140,42 @@ void VyrTopHealCanonicalX::RunTorusTorus() {
     if (!isWall || ruling) ThrowBadTopology();
     ruling = VyrCastToHealObject(vertices[i]->GetAdjacentEdgeOnFace(beside[0], beyond[0]));
   }
-  if (!ruling) ThrowBadTopology();
+  if (!ruling && !cut) ThrowBadTopology();
 
-  const VyrEdgeCurve* const curve = ruling->GetHealedCurve() ? ruling->GetHealedCurve() : ruling->GetEdgeCurve();
+  VyrMathPoint place;
+  VyrCrvLimits unused;
+  edge_->GetMidPoint(place, unused);
+  if (ruling) {
+    // A line on a cone may begin in its apex, on the axis.
+    const VyrEdgeCurve* const curve = ruling->GetHealedCurve() ? ruling->GetHealedCurve() : ruling->GetEdgeCurve();
+    VyrCrvParam middle;
+    middle.SetParam(0.5, curve->GetLimits());
+    place = curve->EvalPoint(middle);
+  }
   const VyrSurface& torus = *sides_[0].surface;
-  // A line on a cone may begin in its apex, on the axis.
-  VyrCrvParam middle;
-  middle.SetParam(0.5, curve->GetLimits());
   VyrSurParam at;
-  const int found = torus.GetBasicSurface()->GetParam(curve->EvalPoint(middle), at);
+  const int found = torus.GetBasicSurface()->GetParam(place, at);
   Require(found == 1 || found == 2);
   for (VyrSurParam& param : line) param = VyrSurParam(at.GetU(), param.GetV(), &torus);
+  if (cut) line[*cut].SetV(GetVBehindCut(*vertices[*cut], *vertices[1 - *cut], line[1 - *cut]));
   const VyrSurLimits limits = torus.GetLimits();
   const bool isOnSeam = std::min(std::abs(at.GetU() - limits.GetLow().GetU()),
                                  std::abs(at.GetU() - limits.GetHigh().GetU())) <= resolution_;
   // The edge may have gone round with the seam.
   TakeSharedLine(line, VyrIsoU, isOnSeam, torus.EvalPoint(line[1]) - torus.EvalPoint(line[0]));
+}
+
+// Almost half round the tube, the way that the edge has gone.
+double VyrTopHealCanonicalX::GetVBehindCut(VyrTopOpVertex& cut, VyrTopOpVertex& start, const VyrSurParam& from) const {
+  constexpr double kShare = 0.45;
+  const VyrSurface& torus = *sides_[0].surface;
+  VyrMathPoint places[2];
+  start.GetAveragePoint(places[0]);
+  cut.GetAveragePoint(places[1]);
+  VyrMathVector du, dv;
+  torus.EvalFirstDerivatives(from, du, dv);
+  const double way = kShare * Vyr2PI * sides_[0].face->GetTorus()->GetMinorRadius();
+  const VyrSurLimits limits = torus.GetLimits();
+  return std::clamp(from.GetV() + ((places[1] - places[0]) * dv > 0 ? way : -way), limits.GetLow().GetV(),
+                    limits.GetHigh().GetV());
 }
