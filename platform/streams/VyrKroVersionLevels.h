@@ -749,3 +749,4 @@ inline constexpr short VyrKroVersionLevel_GeodesicPtPt_TurnsBetweenMisses = 3106
 inline constexpr short VyrKroVersionLevel_Assemble_SunkSolids = 31070;
 inline constexpr short VyrKroVersionLevel_Revol_ProfileOntoAxis = 31080;
 inline constexpr short VyrKroVersionLevel_Polyhedral_AllOptions = 31090;
+inline constexpr short VyrKroVersionLevel_TopHeal_NearestRim = 31100;

@@ -247,7 +247,7 @@ void GuideCases::ComputeGuidesForTwoBorderSpecs() {
   for (VyrTopHealEdge* const edge : borders) {
     if (edge->HasResCurve()) edge->Extrapolate(&vertex_, 2);
     const double room = GetRoomBeyond(*edge->GetEdge());
-    if (room == VyrMathInfinite) continue;
+    if (room == VyrMathInfinite || !vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_NearestRim)) continue;
     isRound = true;
     const double length = std::min(room, edge->GetLength());
     edge->Extrapolate(&vertex_, 3, &length);

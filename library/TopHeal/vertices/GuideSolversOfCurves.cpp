@@ -164,7 +164,7 @@ bool GuideSolvers::CrossFaceOrExtend(VyrTopHealEdge* edge, VyrTopHealEdge* sharp
   }
   double distance = 0;
   if (!TakeNearest(hits, edge, *curve, hit, distance)) return false;
-  if (distance <= run_.resolution) return true;
+  if (distance <= run_.resolution || !vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_NearestRim)) return true;
   // What is round meets the other once more, perhaps nearer by, beyond the end of either.
   const bool goesOn = !IsStraight(curve) && ExtrapolateEdgeToVertex(edge, &distance) == 1;
   VyrSurLimits domain = GetDomainOf(face);
