@@ -51,13 +51,13 @@ VyrBody* MakePost(VyrGeoFactory& factory, double slope, double rounding) {
   return parts.MakeSolid();
 }
 
-VyrBody* MakeCutPost(VyrGeoFactory& factory, double rounding, VyrBody* tool) {
+VyrBody* Cut(VyrGeoFactory& factory, VyrBody* solid, VyrBody* tool) {
   VyrTopData data;
-  VyrBody *const post = MakeFreeShells(MakePost(factory, 0, rounding)), *const removed = MakeFreeShells(tool);
+  VyrBody *const skin = MakeFreeShells(solid), *const removed = MakeFreeShells(tool);
   const std::unique_ptr<VyrHybTrim> cut(
-      VyrCreateTopTrimShell(&factory, &data, post, removed, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+      VyrCreateTopTrimShell(&factory, &data, skin, removed, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
   cut->Run();
-  factory.Remove(post);
+  factory.Remove(skin);
   factory.Remove(removed);
   return cut->GetResult();
 }
@@ -239,6 +239,39 @@ TEST_F(RoundingTest, GrowsWithItsNeighbours) {
   }
 }
 
+// The seam of the new surface lies anywhere, and the edges between the halves stay, for a flat or a hole does. In the
+// flat there is none of them.
+TEST_F(RoundingTest, AShaftThatIsCutGetsANewRadius) {
+  const std::function<VyrBody*()> tools[] = {
+      [&] {
+        return MakeBox(*factory_, {4, -9, -1}, 9, 18, 19);
+      },
+      [&] {
+        return MakeCylinder(*factory_, VyrMathAxis({0, -9, 5}, {1, 0, 0}, {0, 0, -1}, {0, 1, 0}), 1, 18);
+      }};
+  for (const auto& makeTool : tools) {
+    const auto make = [&](double radius) {
+      return Keep(Cut(*factory_, MakeCylinder(*factory_, VyrMathAxis(), radius, 10), makeTool()));
+    };
+    VyrBody *const shaft = make(5), *const wanted = make(5.5);
+    VyrSurface* const wall = Keep(factory_->CreateCylinder(VyrMathAxis(), 5.5, 2, 2 + Vyr2PI, -50, 50));
+    const VyrSurLimits limits = wall->GetLimits();
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, shaft));
+    for (VyrFace* const face : CellsOf<VyrFace>(shaft)) {
+      if (IsRounding(face, 5)) flexible->SetNewSurface(face, wall, &limits);
+    }
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(shaft)) {
+      VyrListPtrVyrFace beside;
+      TopologicalBasic::GetBnddFaces(edge, shaft, beside);
+      if (IsRounding(beside[1], 5) && IsRounding(beside[2], 5)) flexible->SetCanonicalTangentEdge(edge);
+    }
+    flexible->Run();
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(wanted), 1e-3);
+  }
+}
+
 // Nobody tells to which side the new surface looks, and the old one lies behind its axis.
 TEST_F(RoundingTest, ShrinksToAFraction) {
   VyrBody* const solid = Keep(MakeBar(*factory_, 4));
@@ -357,11 +390,11 @@ std::vector<Rounding> MakeRoundings() {
   const auto makeCone = [](VyrGeoFactory& factory, double rounding) { return MakePost(factory, 0.2, rounding); };
   // The pieces of the round faces share their surfaces and rims.
   const auto makeSlotted = [](VyrGeoFactory& factory, double rounding) {
-    return MakeCutPost(factory, rounding, MakeBox(factory, {-1, -9, 5}, 2, 18, 9));
+    return Cut(factory, MakePost(factory, 0, rounding), MakeBox(factory, {-1, -9, 5}, 2, 18, 9));
   };
   // The edge between the halves of the rim ends in the flat.
   const auto makeFlattened = [](VyrGeoFactory& factory, double rounding) {
-    return MakeCutPost(factory, rounding, MakeBox(factory, {7.4, -9, -1}, 9, 18, 19));
+    return Cut(factory, MakePost(factory, 0, rounding), MakeBox(factory, {7.4, -9, -1}, 9, 18, 19));
   };
   return {{"Bar", MakeBar, 0.4, false},           {"Post", makePost, 0, false},
           {"Cone", makeCone, 0, false},           {"BarWithCurves", MakeBar, 0.4, true},

@@ -3,10 +3,13 @@
 #include <optional>
 
 #include "HealReasons.h"
+#include "VyrCellsOf.h"
 #include "VyrCone.h"
 #include "VyrCylinder.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
+#include "VyrIsAtLevel.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrPCurve.h"
 #include "VyrTopHealCanonicalX.h"
 #include "VyrTopHealCanonicalXMgr.h"
@@ -34,27 +37,42 @@ double GetAngleToSeam(const VyrSurface& surface, const VyrTopHealEdge& edge) {
   const VyrSurLimits limits = surface.GetLimits();
   return std::min(std::abs(at.GetU() - limits.GetLow().GetU()), std::abs(limits.GetHigh().GetU() - at.GetU()));
 }
+
+// Halves of a plain wall may go round with the seam. A mouth, notch or flat holds its place.
+bool HoldsItsPlace(const VyrTopHealFace& face) {
+  constexpr int kPlain = 4;
+  return VyrCellsOf<VyrEdge>(face.GetFace()).Size() > kPlain;
+}
 }  // namespace
 
-// The two edges of such a pair of faces lie on the seam and half-way round.
+// The two edges of such a pair of faces lie on the seam and half-way round. One that is alone lies on the seam.
 void VyrTopHealCanonicalX::RunOnOneSurface() {
   VyrListPtrVyrTopHealCanonicalX pair;
   manager_->GetIntersectionsOnSurfacePair(sides_[0].surface, sides_[1].surface, pair);
-  if (pair.Size() != 2) ThrowBadTopology(kPartOfOneSurface);
+  const bool isAlone = pair.Size() == 1 && sides_[0].isMobile;
+  if (pair.Size() != 2 && !isAlone) ThrowBadTopology(kPartOfOneSurface);
   if (sides_[0].isMobile != sides_[1].isMobile) ThrowBadTopology();
-  VyrTopHealCanonicalX* const twin = pair[pair[1] == this ? 2 : 1];
-  const VyrSurface& surface = *sides_[0].surface;
-  bool isOnSeam = false;
-  if (twin->isComputed_) {
+  VyrTopHealCanonicalX* const twin = isAlone ? this : pair[pair[1] == this ? 2 : 1];
+  bool isOnSeam = isAlone;
+  if (isAlone) {
+    TurnToEdge(*edge_);
+  } else if (twin->isComputed_) {
     isOnSeam = !twin->GetSeamFlagOfFace(sides_[0].face);
   } else {
     VyrTopHealEdge* const other = twin->edge_;
     const bool areSameFaces = other->IsFaceOf(sides_[0].face) && other->IsFaceOf(sides_[1].face);
     // Halves with a surface each had no seam in common: the edge beside the new one takes it.
     const bool hadSeam = GetInputSurface(*sides_[0].face) == GetInputSurface(*sides_[1].face);
-    isOnSeam = hadSeam ? IsOnInputSeam() : GetAngleToSeam(surface, *edge_) <= GetAngleToSeam(surface, *other);
+    isOnSeam = hadSeam ? IsOnInputSeam()
+                       : GetAngleToSeam(*sides_[0].surface, *edge_) <= GetAngleToSeam(*sides_[0].surface, *other);
     if (!areSameFaces || (hadSeam && twin->IsOnInputSeam() == isOnSeam)) ThrowBadTopology();
+    const bool mayStay =
+        sides_[0].isMobile && VyrIsAtLevel(edge_->GetSoftwareConfiguration(), VyrKroVersionLevel_TopHeal_HalvesStay);
+    if (mayStay && (HoldsItsPlace(*sides_[0].face) || HoldsItsPlace(*sides_[1].face))) {
+      TurnToEdge(isOnSeam ? *edge_ : *other);
+    }
   }
+  const VyrSurface& surface = *sides_[0].surface;
 
   const Ends reach = sides_[0].face->IsCone() ? GetReachFromApex(*sides_[0].face->GetCone())
                                               : GetReachAlong(sides_[0].face->GetCylinder()->GetAxis());
@@ -69,6 +87,16 @@ void VyrTopHealCanonicalX::RunOnOneSurface() {
   for (const Side& side : sides_) {
     if (side.isMobile) side.face->SetSurfaceFixed();
   }
+}
+
+// The seam of the surface that both faces share goes to the edge.
+void VyrTopHealCanonicalX::TurnToEdge(const VyrTopHealEdge& edge) {
+  if (GetAngleToSeam(*sides_[0].surface, edge) <= resolution_) return;
+  VyrMathPoint place;
+  edge.GetStartVertex()->GetAveragePoint(place);
+  TurnSurface(sides_[0], place);
+  sides_[1].surface = sides_[0].surface;
+  sides_[1].isMobile = false;
 }
 
 // Before the healing; else the edge lies half-way round.
