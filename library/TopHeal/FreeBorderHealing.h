@@ -15,6 +15,8 @@ private:
   bool IsFreeBorderMoveCase();
   bool IsEndCarried(VyrTopOpVertex* vertex);
   void MoveFreeBorderPCurve();
+  bool SlidesAlongItself();
+  void SlideAlongCircle(const VyrPCircle& own, const VyrCrvParam (&ends)[2]);
   void HealFreeBorderPLine();
   void DeformFreeBorderCurve();
   void DeformForcedFreeBorderCurve();

@@ -566,6 +566,44 @@ TEST_F(FlexiblePlusTest, SlidesABorderAlongItself) {
   EXPECT_THROW(slide(7, {5}), VyrTopOpIntError);
 }
 
+// On round borders, too, and where flat faces meet smoothly; there also away from it. It passes the next one in no
+// model.
+TEST_F(FlexiblePlusTest, SlidesAVertexAlongItsBorder) {
+  VyrBody* const holed = MakeFrozen(MakeHoledSheet(*factory_, 20, 20, 4));
+  VyrBody* const strip = MakeFrozen(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}}));
+  const VyrMathLine axis({10, 10, 0}, VyrMathVector(0, 0, 1));
+  const VyrMathPoint onHole = CellAt<VyrVertex>(holed, {14, 10, 0})->GetMathPoint();
+  const double area = 400 - 16 * VyrPI;
+  const struct {
+    VyrBody* sheet;
+    VyrMathPoint place;
+    VyrMathTransformation motion;
+    double area;  // 0: refused
+  } cases[] = {{holed, onHole, VyrMathTransformation(1, axis), area},
+               {holed, onHole, VyrMathTransformation(-2, axis), area},
+               {strip, {10, 0, 0}, Shift({-4, 0, 0}), 160},
+               {strip, {10, 0, 0}, Shift({-4, -2, 0}), 180},
+               {strip, {10, 0, 0}, Shift({12, 0, 0}), 0}};
+  for (const int level : {0, 21000}) {  // the newest first
+    if (level) level_->SetLevel(level);
+    for (const auto& one : cases) {
+      const auto flexible = MakeOperator(one.sheet);
+      VyrListPtrVyrVertex vertices{CellAt<VyrVertex>(one.sheet, one.place)};
+      flexible->SetVerticesTransfo(vertices, one.motion);
+      if (!one.area) {
+        EXPECT_THROW(flexible->Run(), VyrTopOpIntError) << level;
+        continue;
+      }
+      flexible->Run();
+      VyrBody* const result = Keep(flexible->GetResult());
+      EXPECT_EQ(FindFaults(result), "");
+      EXPECT_NEAR(MeasureArea(result), one.area, 1e-4);
+      const VyrMathPoint place = one.motion * one.place;
+      EXPECT_LT(CellAt<VyrVertex>(result, place)->GetMathPoint().DistanceTo(place), 1e-6);
+    }
+  }
+}
+
 // The vertex that splits the edge between them goes along, but not past the lid.
 TEST_F(FlexiblePlusTest, SlidesWallsAlongThemselves) {
   VyrBody* const box = MakeBox(*factory_, {0, 0, 0}, 10, 20, 30);

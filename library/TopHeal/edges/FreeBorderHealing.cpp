@@ -1,4 +1,8 @@
 #include "FreeBorderHealing.h"
+
+#include <cmath>
+
+#include "HealReasons.h"
 #include "VyrAs.h"
 #include "VyrCloneAndMovePCurve.h"
 #include "VyrEdgeCurve.h"
@@ -8,8 +12,11 @@
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMathAxis2D.h"
+#include "VyrMathConstants.h"
+#include "VyrPCircle.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
+#include "VyrPlane.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrResultCurves.h"
 #include "VyrSurface.h"
@@ -87,8 +94,16 @@ void FreeBorderHealing::MoveFreeBorderPCurve() {
   VyrCrvParam ends[2];
   VyrPCurve* const own = edge_.GetPCurveAtSide(1, &sense, &ends[0], &ends[1]);
   if (VyrIsMissing({own, sides_[0].surface})) return;
-  const VyrMathTransformation2D map(GetFrame(own->EvalSurParam(ends[0]), own->EvalSurParam(ends[1])),
-                                    GetFrame(guides_[0]->params[0], guides_[1]->params[0]));
+  const VyrMathAxis2D before = GetFrame(own->EvalSurParam(ends[0]), own->EvalSurParam(ends[1]));
+  const VyrMathAxis2D after = GetFrame(guides_[0]->params[0], guides_[1]->params[0]);
+  if (own->GetSurface() == sides_[0].surface && SlidesAlongItself()) {
+    const auto* const circle = VyrAs<VyrPCircle>(own);
+    const bool hasTurned = !circle && before.GetFirstDirection() * after.GetFirstDirection() <= 0;
+    const double length = sides_[0].surface->GetDistance(guides_[0]->params[0], guides_[1]->params[0]);
+    if (hasTurned || length <= run_.resolution) edge_.ThrowBadTopology(kPassedVertex);
+    if (circle) return SlideAlongCircle(*circle, ends);
+  }
+  const VyrMathTransformation2D map(before, after);
   if (!run_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP3_FreeBorder)) {
     const VyrEdgeCurve* const curve = sides_[0].face->IsFlexible() ? healed_.curve : edge_.edgeCurve_;
     VyrPCurve* const source = curve ? curve->GetPCurve(sides_[0].surface) : nullptr;
@@ -124,6 +139,44 @@ void FreeBorderHealing::MoveFreeBorderPCurve() {
     healed_.poecs[i] = factory->CreatePointOnEdgeCurve(healed_.curve, moved, image->GetParam());
     factory->Remove(image, 0);
     factory->Remove(carried[i], 0);
+  }
+}
+
+bool FreeBorderHealing::SlidesAlongItself() {
+  bool slides = false;
+  for (VyrTopOpVertex* const end : edge_.GetVertices()) {
+    VyrTopHealVertex* const vertex = VyrCastToHealVertex(end);
+    if (!vertex || (vertex->IsBorderPointAway() && !edge_.StaysOnItselfWith(*vertex))) return false;
+    slides |= vertex->IsBorderPointAway();
+  }
+  return slides;
+}
+
+// Moved and stretched, an arc whose ends go different ways would leave its circle.
+void FreeBorderHealing::SlideAlongCircle(const VyrPCircle& own, const VyrCrvParam (&ends)[2]) {
+  VyrGeoFactory* const factory = edge_.GetContainer()->GetFactory();
+  auto* const plane = VyrAs<VyrPlane>(sides_[0].surface);
+  if (!plane) edge_.ThrowBadTopology();
+  const VyrSurParam centre = own.GetCentre();
+  const auto getAngle = [&centre](const VyrSurParam& at) {
+    return std::atan2(at.GetV() - centre.GetV(), at.GetU() - centre.GetU());
+  };
+  VyrPCrvEvalLocal start;
+  own.EvalUVAt(ends[0].GetParam(), 1, start);
+  const bool isClockwise =
+      (start.uv.GetX() - centre.GetU()) * start.d1.GetY() < (start.uv.GetY() - centre.GetV()) * start.d1.GetX();
+  const double before = (isClockwise ? -1 : 1) * (ends[1].GetParam() - ends[0].GetParam()) / own.GetRadius();
+  const double from = getAngle(guides_[0]->params[0]), to = getAngle(guides_[1]->params[0]);
+  const double by = to - getAngle(own.EvalSurParam(ends[1])) - (from - getAngle(own.EvalSurParam(ends[0])));
+  const double turn = before + std::remainder(by, Vyr2PI);
+  if (turn * before <= 0 || std::abs(turn) > Vyr2PI) edge_.ThrowBadTopology(kPassedVertex);
+  VyrPCircle* const arc = factory->CreatePCircle(plane, centre, own.GetRadius(), from, from + turn);
+  edge_.TakeHealedPCurve(arc, 1);
+  if (!run_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP3_FreeBorder)) return;
+  const VyrCrvLimits limits = arc->GetLimits();
+  for (int i : {0, 1}) {
+    if (!IsEndCarried(edge_.ends_[i].vertex)) continue;
+    healed_.poecs[i] = factory->CreatePointOnEdgeCurve(healed_.curve, arc, i ? limits.GetHigh() : limits.GetLow());
   }
 }
 

@@ -13,6 +13,7 @@
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrMathLine.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
@@ -162,24 +163,40 @@ bool VyrTopHealEdge::KeepsFlexibleGeometry() {
   if (VyrIsMissing({ends[0], ends[1]})) return false;
   const bool hasTransfoPoint = ends[0]->HasTransfoPoint() || ends[1]->HasTransfoPoint();
   if (!ends[0]->IsBorderPointAway() && !ends[1]->IsBorderPointAway() && !hasTransfoPoint) return true;
-  if (!IsFreeBorder()) return IsSmooth() && run_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP3_Filter);
+  const auto isAway = [](VyrTopHealVertex* end) { return end->IsBorderPointAway(); };
+  if (!IsFreeBorder()) {
+    if (!IsSmooth() || !run_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R26SP3_Filter)) return false;
+    if (hasTransfoPoint || !IsLineBetweenPlanes()) return true;
+    const VyrMathLine line(GetEdge()->GetStartVertex()->GetMathPoint(), GetEdge()->GetEndVertex()->GetMathPoint());
+    return std::ranges::none_of(ends, [&](VyrTopHealVertex* end) {
+      VyrMathPoint place;
+      if (isAway(end)) end->GetBorderPoint(place);
+      return isAway(end) && line.DistanceTo(place) > run_.resolution;
+    });
+  }
   if (hasTransfoPoint || VyrIsMissing({edgeCurve_})) return false;
-  for (VyrTopHealVertex* const end : ends) {
-    if (!end->IsBorderPointAway()) continue;
-    if (!end->HasBorderTransfo()) return false;
-    VyrMathTransformation motion;
-    end->GetBorderTransfo(motion);
-    const auto staysOnItself = [&](VyrTopHealEdge* edge) {
-      const VyrEdgeCurve* const curve = edge->GetEdgeCurve();
-      for (int i = 1; curve && i <= curve->GetNbCurves(); ++i) {
-        if (!curve->GetCurve(i)->IsInvariant(motion)) return false;
-      }
-      return curve != nullptr;
-    };
-    // Nothing else takes a vertex along that only splits the border.
+  // Nothing else takes a vertex along that only splits the border.
+  const auto isTakenAlong = [](VyrTopHealVertex* end) {
     VyrListPtrVyrTopHealEdge edges;
     end->GetEdges(edges);
-    if (!staysOnItself(this) || std::ranges::all_of(edges, staysOnItself)) return false;
+    return std::ranges::any_of(
+        edges, [end](VyrTopHealEdge* edge) { return !edge->StaysOnItselfWith(*end) && !edge->IsLineBetweenPlanes(); });
+  };
+  return std::ranges::all_of(
+      ends, [&](VyrTopHealVertex* end) { return !isAway(end) || (StaysOnItselfWith(*end) && isTakenAlong(end)); });
+}
+
+bool VyrTopHealEdge::IsLineBetweenPlanes() {
+  const auto isOnPlane = [](const Side& side) { return side.face && side.face->IsPlane(); };
+  return !IsFreeBorder() && IsSmooth() && GetEdge()->IsStraight() && std::ranges::all_of(sides_, isOnPlane);
+}
+
+bool VyrTopHealEdge::StaysOnItselfWith(const VyrTopHealVertex& end) const {
+  if (!end.HasBorderTransfo() || !edgeCurve_) return false;
+  VyrMathTransformation motion;
+  end.GetBorderTransfo(motion);
+  for (int i = 1; i <= edgeCurve_->GetNbCurves(); ++i) {
+    if (!edgeCurve_->GetCurve(i)->IsInvariant(motion)) return false;
   }
   return true;
 }
