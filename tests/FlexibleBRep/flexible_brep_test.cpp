@@ -664,6 +664,21 @@ TEST_F(FlexibleBRepTest, PartsTheHalvesOfALid) {
   }
 }
 
+// Four faces meet there, and the surface of free form ends below it.
+TEST_F(FlexibleBRepTest, CarriesANewSideOnToTheApex) {
+  VyrBody* const pyramid = Keep(MakePolyhedron({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {5, 5, 8}},
+                                               {{0, 3, 2, 1}, {0, 1, 4}, {1, 2, 4}, {2, 3, 4}, {3, 0, 4}}));
+  const auto at = [](double x, double z) { return VyrMathPoint(x, 7 * z / 8 - 2, z); };
+  for (const bool isOldModel : {false, true}) {
+    if (isOldModel) level_->SetLevel(20700);
+    VyrSurface* const side = Keep(factory_->CreateNurbsSurface(1, {-3, 13}, {2, 2}, 1, {0, 7}, {2, 2},
+                                                               {at(-3, 0), at(-3, 7), at(13, 0), at(13, 7)}));
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(pyramid);
+    flexible->SetNewSurface(CellAt<VyrFace>(pyramid, {5, 2.5, 4}), side);
+    EXPECT_NEAR(MeasureVolume(Run(*flexible)), 320, 1e-3) << isOldModel;
+  }
+}
+
 // All faces of a block are cut in halves, also the round between its lid and a wall. No edge that stays ends at the
 // border between lid and round.
 TEST_F(FlexibleBRepTest, RaisesALidWithARoundThatIsCutInHalves) {

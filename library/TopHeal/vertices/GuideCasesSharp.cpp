@@ -1,6 +1,7 @@
 // Guide points where all edges are sharp: the surfaces around the vertex meet there, three at a time.
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "GuideCases.h"
 #include "VyrErrors.h"
@@ -240,10 +241,17 @@ void GuideCases::ComputeGuidesForSharpCase_4Standard(bool* success) {
 }
 
 bool GuideCases::HasGoneFrom(const Corner& corner, VyrTopOpFace* fourth) {
+  if (!fourth->IsFlexible()) return false;
+  VyrMathVector normals[3];
+  for (int i = 0; i < 3; ++i) {
+    if (!corner.surfaces[i]->EvalNormal(corner.found[i], normals[i])) return false;
+  }
+  constexpr double kAlongALine = 1e-4;  // others have one place in common, and the fourth may only stop short of it
+  if (std::abs((normals[0] ^ normals[1]) * normals[2]) > kAlongALine) return false;
   VyrSurface* const surface = fourth->GetSurface();
   const VyrMathPoint place = corner.surfaces[0]->EvalPoint(corner.found[0]);
   const double most = std::max(10 * run_.resolution, run_.gapCreationTolerance);
-  return fourth->IsFlexible() && FindOn(place, surface, surface->GetLimits(), most)->GetNumberOfPoints() == 0;
+  return FindOn(place, surface, surface->GetLimits(), most)->GetNumberOfPoints() == 0;
 }
 
 void GuideCases::ComputeGuidesForSharpCase_4Partial() {
