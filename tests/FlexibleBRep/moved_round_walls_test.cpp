@@ -663,7 +663,8 @@ TEST_F(FlexiblePlusTest, MovesRoundEndsApart) {
   }
 }
 
-// The long sides only slide on their planes, also beside many holes. By a rounding error they miss the round ones.
+// The long sides only slide on their planes, also beside many holes and when one is given with the end. By a rounding
+// error they miss the round ones.
 TEST_F(FlexiblePlusTest, MovesTheRoundedEndOfAPlateWithManyHoles) {
   constexpr double kHalf = 30, kRadius = 6.6, kStart = 70, kHigh = 10;
   constexpr int kHoles = 10;
@@ -675,7 +676,9 @@ TEST_F(FlexiblePlusTest, MovesTheRoundedEndOfAPlateWithManyHoles) {
                           {factory_->CreatePLine(plane, at(end, -side), at(end, side))},
                           {factory_->CreatePCircle(plane, at(kStart, side), kRadius, 0, VyrPIBY2)},
                           {factory_->CreatePLine(plane, at(kStart, kHalf), at(0, kHalf))},
-                          {factory_->CreatePLine(plane, at(0, kHalf), at(0, -kHalf))}};
+                          {factory_->CreatePCircle(plane, at(0, side), kRadius, VyrPIBY2, VyrPI)},
+                          {factory_->CreatePLine(plane, at(-kRadius, side), at(-kRadius, -side))},
+                          {factory_->CreatePCircle(plane, at(0, -side), kRadius, VyrPI, 3 * VyrPIBY2)}};
   std::vector<PatchBody::Loop> loops{outline};
   for (int i = 1; i <= kHoles; ++i) {
     const auto makeHalf = [&](double start) {
@@ -692,18 +695,20 @@ TEST_F(FlexiblePlusTest, MovesTheRoundedEndOfAPlateWithManyHoles) {
   const double inRound = kStart + kRadius * VyrINVSQRT2, aside = side + kRadius * VyrINVSQRT2;
   VyrListPtrVyrFace rounded{CellAt<VyrFace>(plate, {end, 0, 5}), CellAt<VyrFace>(plate, {inRound, aside, 5}),
                             CellAt<VyrFace>(plate, {inRound, -aside, 5})};
-  const auto flexible = MakeOperator(plate);
-  flexible->SetFacesTransfo(rounded, Shift({2, 0, 0}));
-  ASSERT_EQ(flexible->Run(), 0);
-  VyrBody* const result = Keep(flexible->GetResult());
-  EXPECT_EQ(FindFaults(result), "");
-  const double area = 2 * kHalf * (end + 2) - (4 - VyrPI) / 2 * kRadius * kRadius - kHoles * 4 * VyrPI;
-  EXPECT_NEAR(MeasureVolume(result), area * kHigh, 1e-2);
-  // Over the last holes. A side that is moved along only slides, too.
-  VyrListPtrVyrFace more = rounded;
-  more.Append(CellAt<VyrFace>(plate, {kStart / 2, kHalf, 5}));
+  VyrListPtrVyrFace withSide = rounded;
+  withSide.Append(CellAt<VyrFace>(plate, {kStart / 2, kHalf, 5}));
+  const double area = 2 * kHalf * (end + 2 + kRadius) - (4 - VyrPI) * kRadius * kRadius - kHoles * 4 * VyrPI;
+  for (VyrListPtrVyrFace faces : {rounded, withSide}) {
+    const auto flexible = MakeOperator(plate);
+    flexible->SetFacesTransfo(faces, Shift({2, 0, 0}));
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), area * kHigh, 1e-2);
+  }
+  // Over the last holes.
   const auto back = MakeOperator(plate);
-  back->SetFacesTransfo(more, Shift({-20, 0, 0}));
+  back->SetFacesTransfo(withSide, Shift({-20, 0, 0}));
   std::string reason;
   try {
     back->Run();
