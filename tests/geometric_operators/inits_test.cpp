@@ -78,6 +78,20 @@ TEST_F(Inits, ACurveRunsBetweenPlacesThatAreAGapApart) {
   EXPECT_NEAR(whole.GetHigh().GetParam() - whole.GetLow().GetParam(), lengths[0] + lengths[1], 0.05);
 }
 
+// The curve lies on both sides of the seam, and on the same turn from a rounding error before it.
+TEST_F(Inits, ACurveOverTheSeamStaysOnItsTurn) {
+  VyrSurface* const cylinder = Keep(factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, -10, 10));
+  const VyrMathPoint start(5, 0, 0);
+  VyrSurface* const plane = Keep(factory_->CreatePlane(VyrMathPlane(start, kY, {0.1, 0, 1})));
+  const auto operation = Start(cylinder, plane, {{start, start}});
+  for (const double before : {0.0, 1e-15}) {
+    on1_.SetPoint(0, {-before, 0, cylinder});
+    operation->SetStartingPoints(&on1_, &on2_);
+    ASSERT_EQ(operation->GetNumberOfCurves(), 1);
+    EXPECT_LT(std::abs(operation->GetMiddleParam(1).GetU()), 5);
+  }
+}
+
 // From a pole the way to a section that passes beside it may lead on over it: the curve ran round the pole then, many
 // times in a few micrometres.
 TEST_F(Inits, ACurveMayPassBesideAPole) {

@@ -71,12 +71,13 @@ void ComeBackOverPole(const VyrGeoView& view, double* at) {
   MoveToFoot(view, jet.point, near, at);
 }
 
-// The same place, which was told whole turns beside the domain: from outside no curve leads in.
+// The same place, which was told whole turns beside the domain: from outside no curve leads in. A rounding error beside
+// a seam leaves it on its turn.
 void ComeIntoDomain(const VyrGeoView& view, double* at) {
   const VyrGeoRange& range = view.GetRange();
   for (const int i : {0, 1}) {
-    const double period = view.GetPeriod(i);
-    if (period <= 0 || (at[i] >= range.low[i] && at[i] <= range.high[i])) continue;
+    const double period = view.GetPeriod(i), hair = 1e-9 * period;
+    if (period <= 0 || (at[i] >= range.low[i] - hair && at[i] <= range.high[i] + hair)) continue;
     const double turned = at[i] - std::floor((at[i] - range.low[i]) / period) * period;
     if (turned <= range.high[i]) at[i] = turned;
   }
