@@ -1,5 +1,6 @@
 #include "PrimitiveFactories.h"
 
+#include "VyrCurvePart.h"
 #include "VyrEdgeOperator.h"
 #include "VyrGeoFactory.h"
 #include "VyrIsMissing.h"
@@ -52,7 +53,7 @@ VyrBody* VyrCreateVertex(VyrGeoFactory* factory, VyrTopData* data, VyrPoint* poi
 
 VyrEdgeOperator* VyrCreateEdgeOperator(VyrGeoFactory* factory, VyrTopData* data, VyrCurve* curve,
                                        const VyrCrvLimits& limits) {
-  if (!curve) throw VyrTopOpInError("TopOpInNull");
+  if (!curve) VyrThrowMissingCurve();
   return new VyrEdgeOperator(factory, data, curve, limits);
 }
 

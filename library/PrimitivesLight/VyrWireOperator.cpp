@@ -19,7 +19,7 @@ VyrWireOperator::VyrWireOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBo
 }
 
 void VyrWireOperator::Extend(VyrBody* wire, VyrVertex* vertex, VyrCurve* curve) {
-  if (!curve) throw VyrTopOpInError("TopOpInNull");
+  if (!curve) VyrThrowMissingCurve();
   VyrWireTools tools(GetFactory(), GetTopData(), wire, vertex, curve, nullptr);
   tools.Run();
   extended_ = tools.GetResult();

@@ -16,17 +16,20 @@ struct VyrCurvePart {
   VyrMathPoint GetEnd(bool last) const;
 };
 
+// For a curve that is null.
+[[noreturn]] inline void VyrThrowMissingCurve() {
+  throw VyrWithReason(VyrTopOpInError("TopOpInNull"),
+                      "a curve is missing: a line without length, a circle without radius or with angles in degrees "
+                      "is null");
+}
+
 // Parts from arrays of n entries. Null limits mean the curves' own, null orientations all 1.
 template <class Curve>
 std::vector<VyrCurvePart> VyrMakeCurveParts(int n, Curve* const* curves, const VyrCrvLimits* limits = nullptr,
                                             const short* orientations = nullptr) {
   std::vector<VyrCurvePart> parts;
   for (int i = 0; i < n; ++i) {
-    if (!curves || !curves[i]) {
-      throw VyrWithReason(VyrTopOpInError("TopOpInNull"),
-                          "a curve is missing: a line without length, a circle without radius or with angles in "
-                          "degrees is null");
-    }
+    if (!curves || !curves[i]) VyrThrowMissingCurve();
     const short sense = orientations && orientations[i] < 0 ? -1 : 1;
     parts.push_back({curves[i], limits ? limits[i] : curves[i]->GetLimits(), sense});
   }

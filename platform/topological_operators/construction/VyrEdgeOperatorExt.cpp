@@ -29,7 +29,7 @@ VyrEdge* VyrEdgeOperatorExt::GetEdge() const {
 }
 
 VyrDomain* VyrEdgeOperatorExt::Build(VyrBody* into) {
-  if (!part_.curve) throw VyrTopOpInError("TopOpInNull");
+  if (!part_.curve) VyrThrowMissingCurve();
   return VyrWireMaker(into, GetTolerance()).MakeWire({part_});
 }
 
