@@ -323,6 +323,20 @@ TEST_F(FlexiblePlusTest, MovesBothSidesOfAPlateByMoreThanItsThickness) {
   }
 }
 
+// The wall ends with the post, and so do the lines on it.
+TEST_F(FlexiblePlusTest, MovesBothLidsOfAPostByMoreThanItsHeight) {
+  for (const double way : {3.0, 10.0, -10.0}) {
+    VyrBody* const post = MakeFrozen(MakeCylinder(*factory_, VyrMathAxis(VyrMathO), 5, 2));
+    VyrListPtrVyrFace lids{CellAt<VyrFace>(post, {0, 0, 0}), CellAt<VyrFace>(post, {0, 0, 2})};
+    const auto flexible = MakeOperator(post);
+    flexible->SetFacesTransfo(lids, Shift({0, 0, way}));
+    ASSERT_EQ(flexible->Run(), 0) << way;
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), 50 * VyrPI, 1e-3) << way;
+  }
+}
+
 // A cut from corner to corner of the lid follows the walls that move away from its line.
 TEST_F(FlexiblePlusTest, MovesWallsBesideACutLid) {
   PatchBody parts(*factory_);

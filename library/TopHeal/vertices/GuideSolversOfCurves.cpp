@@ -342,8 +342,8 @@ VyrCrvParam GuideSolvers::ExtrapolateEdgeTo(const VyrMathPoint& place, VyrTopHea
     places->Run();
     return places->GetNumberOfPoints() != 0;
   };
-  // A curve that was moved along itself by more than its length has the vertex beyond its other end.
-  if (!isOnCurve() && edge->HasResCurve()) {
+  // Where both ends have gone farther than the edge is long, the vertex lies beyond the other one.
+  if (!isOnCurve()) {
     edge->Extrapolate(edge->GetOtherVertex(&vertex_), 3, &length);
     isOnCurve();
   }
