@@ -431,6 +431,38 @@ TEST_F(FlexiblePlusTest, MovesWallsOfFeaturesThatRunIntoEachOther) {
   }
 }
 
+// Its rim ends on the line between the halves of the gallery, beside whose axis it stands.
+TEST_F(FlexiblePlusTest, MovesAGalleryInWhichABoreEndsOnItsAxis) {
+  const double radius = 5;
+  const auto drill = [&](VyrBody* part, const VyrMathAxis& axis, double length) {
+    VyrBody* const tool = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, radius, length)));
+    const std::unique_ptr<VyrHybTrim> cut(
+        VyrCreateTopTrimShell(factory_, &data_, part, tool, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    cut->Run();
+    return Keep(cut->GetResult());
+  };
+  const auto make = [&](double y) {
+    VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 60, 60)));
+    VyrBody* const part = drill(block, VyrMathAxis({-5, y, 30}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), 70);
+    return drill(part, VyrMathAxis({30, 32, 30}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 40);
+  };
+  VyrBody* const part = make(30);
+  part->Completed(1);
+  for (const double way : {0.3, -0.5}) {
+    VyrListPtrVyrFace gallery;
+    for (VyrFace* const face : CellsOf<VyrFace>(part)) {
+      const VyrCylinder* const wall = VyrAs<VyrCylinder>(face->GetSurface());
+      if (wall && std::abs(wall->GetAxis().GetThirdDirection() * VyrMathVector(1, 0, 0)) > 0.5) gallery.Append(face);
+    }
+    const auto flexible = MakeOperator(part);
+    flexible->SetFacesTransfo(gallery, Shift({0, way, 0}));
+    ASSERT_EQ(flexible->Run(), 0) << way;
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(make(30 + way)), 0.01) << way;
+  }
+}
+
 // The wall on its right passes the circle again half-way along the arc, and its true corner lies before the old start.
 TEST_F(FlexiblePlusTest, MovesARoundWallAlongItsNeighbours) {
   const double radius = 10, height = 5;

@@ -141,7 +141,9 @@ void GuideCases::ComputeGuidesForExternalCurves() {
         kinds.isoparametricSharps == 0) {
       return ComputeGuidesForTwoIsoparamEdges();
     }
-    if (plain == 2 && specified == 1 && kinds.plainSpecial == 2) return ComputeGuidesForFourEdgesOneSpec();
+    // The fourth edge lies between faces that stay: smooth, or sharp as the rim of a bore that ends on this line.
+    const bool hasLeading = plain == 2 || (plain == 3 && kinds.given == 1 && kinds.givenSharps == 0);
+    if (hasLeading && specified == 1 && kinds.plainSpecial == 2) return ComputeGuidesForFourEdgesOneSpec();
     if (kinds.GetNbSharps() == 4) return ComputeGuidesForSharpCase_4();
     if (specified && kinds.plainSpecial == 1 && !vertex_.HasIsoparamEdge()) return ComputeGuidesForOneFlexibleFace();
     if (kinds.GetNbSharps() == 2 && kinds.given == 2 && kinds.plainSpecial == 2 &&
@@ -375,8 +377,7 @@ void GuideCases::ComputeGuidesForFourEdgesOneSpec() {
   VyrListPtrVyrTopHealEdge plain;
   for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
     VyrTopHealEdge*& place = edge->HasExternalCurveSpec() ? given : smooth;
-    if (IsPlain(edge)) {
-      if (!edge->HasSpecialFace()) vertex_.ThrowInvalidInput();
+    if (IsPlain(edge) && edge->HasSpecialFace()) {
       plain.Append(edge);
     } else if (place || (&place == &smooth && edge->HasSpecialFace())) {
       vertex_.ThrowInvalidInput();
