@@ -386,6 +386,54 @@ TEST_F(FlexibleBRepTest, MovesAWallThatABoreCutsBesideAnother) {
   }
 }
 
+// One half of its wall is cut in two by the gallery, whichever comes first. The halves have one cylinder, or one each.
+TEST_F(FlexibleBRepTest, WidensABoreBesideTheAxisOfAGallery) {
+  const auto drill = [&](VyrBody* part, VyrBody* tool) {
+    const std::unique_ptr<VyrHybTrim> cut(
+        VyrCreateTopTrimShell(factory_, &data_, part, Keep(tool), NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    cut->Run();
+    return Keep(cut->GetResult());
+  };
+  const auto makeTool = [&](const VyrMathPoint& foot, double radius, bool isPushed) {
+    if (!isPushed) return MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(foot), radius, 70));
+    PatchBody parts(*factory_);
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(foot));
+    parts.AddFace(plane, {{{factory_->CreatePCircle(plane, {0, 0, plane}, radius, 0, VyrPI)},
+                           {factory_->CreatePCircle(plane, {0, 0, plane}, radius, VyrPI, 2 * VyrPI)}}});
+    VyrPrismBasic push(factory_, &data_, Keep(parts.MakeShell()), {0, 0, 1}, 0, 70);
+    push.SetSurfacicResult(0);
+    push.Run();
+    return push.GetResult();
+  };
+  VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 60, 60)));
+  VyrBody* const part = drill(
+      block,
+      MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis({-5, 30, 30}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), 5.7, 70)));
+  for (const auto& [y, radius] : {std::pair(27.2, 4.4), std::pair(33.6, 3.1), std::pair(26.4, 3.1)}) {
+    for (const bool isPushed : {false, true}) {
+      const VyrMathPoint foot(30, y, -5);
+      VyrBody* const drilled = drill(part, makeTool(foot, radius, isPushed));
+      VyrSurface* const wide = Keep(factory_->CreateCylinder(VyrMathAxis(foot), radius + 0.2, 0, 2 * VyrPI, 0, 70));
+      const auto flexible = MakeOperator(drilled);
+      VyrListPtrVyrFace walls;
+      for (VyrFace* const face : CellsOf<VyrFace>(drilled)) {
+        const VyrCylinder* const wall = VyrAs<VyrCylinder>(face->GetSurface());
+        if (!wall || std::abs(wall->GetRadius() - radius) > 1e-6) continue;
+        flexible->SetNewSurface(face, wide);
+        walls.Append(face);
+      }
+      for (VyrEdge* const edge : CellsOf<VyrEdge>(drilled)) {
+        const auto isBeside = [&](const VyrFace* wall) { return CellsOf<VyrEdge>(wall).Locate(edge) != 0; };
+        if (std::ranges::count_if(walls, isBeside) == 2) flexible->SetCanonicalTangentEdge(edge);
+      }
+      VyrBody* const changed = Run(*flexible);
+      ASSERT_TRUE(changed);
+      const double wanted = MeasureVolume(drill(part, makeTool(foot, radius + 0.2, isPushed)));
+      EXPECT_NEAR(MeasureVolume(changed), wanted, 0.01) << y << " " << isPushed;
+    }
+  }
+}
+
 // Each half has an offset surface of its own.
 TEST_F(FlexibleBRepTest, WidensAHoleByOffsets) {
   VyrPrismBasic push(factory_, &data_, Keep(MakeHoledSheet(*factory_, 40, 20, 5)), {0, 0, 1}, 0, 10);

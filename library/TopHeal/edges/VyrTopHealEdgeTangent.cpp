@@ -168,7 +168,7 @@ int VyrTopHealEdge::ComputeTangentCurve(int maxCode, bool compute, bool& surface
   if (!compute || rank > maxCode) return rank;
   if (!canonicalX_) ThrowBadTopology();
   const VyrTopHealCanonicalX* const reference = canonicalX_->GetReference();
-  if (reference && !reference->IsComputed()) return rank + 1;
+  if (reference && !reference->IsComputed()) return std::max(rank, reference->GetEdge()->GetTangentRank()) + 1;
   if (canonicalX_->Run() != 0) ThrowBadTopology();
 
   if (!healed_.curve && !healed_.pcurves[0] && !healed_.pcurves[1]) {

@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <optional>
+#include <utility>
 
 #include "HealReasons.h"
 #include "VyrCellsOf.h"
@@ -28,6 +30,13 @@ const VyrSurface* GetInputSurface(VyrTopHealFace& face) {
   return face.HasReplacedSurface() ? face.GetInitialSurface() : face.GetSurface();
 }
 
+using Surfaces = std::pair<const VyrSurface*, const VyrSurface*>;
+
+// Of both faces, in an order that does not depend on the edge.
+Surfaces GetInputSurfaces(VyrTopHealEdge& edge) {
+  return std::minmax({GetInputSurface(*edge.GetFaceAt(1)), GetInputSurface(*edge.GetFaceAt(2))}, std::less<>());
+}
+
 double GetAngleToSeam(const VyrSurface& surface, const VyrTopHealEdge& edge) {
   VyrMathPoint start;
   edge.GetStartVertex()->GetAveragePoint(start);
@@ -51,23 +60,25 @@ void VyrTopHealCanonicalX::RunOnOneSurface() {
   manager_->GetIntersectionsOnSurfacePair(sides_[0].surface, sides_[1].surface, pair);
   const bool isAlone = pair.Size() == 1 && sides_[0].isMobile;
   if (pair.Size() != 2 && !isAlone) ThrowBadTopology(kPartOfOneSurface);
-  if (sides_[0].isMobile != sides_[1].isMobile) ThrowBadTopology();
   VyrTopHealCanonicalX* const twin = isAlone ? this : pair[pair[1] == this ? 2 : 1];
   bool isOnSeam = isAlone;
   if (isAlone) {
     TurnToEdge(*edge_);
   } else if (twin->isComputed_) {
-    isOnSeam = !twin->GetSeamFlagOfFace(sides_[0].face);
+    isOnSeam = !twin->sides_[0].isOnSeam;
   } else {
     VyrTopHealEdge* const other = twin->edge_;
-    const bool areSameFaces = other->IsFaceOf(sides_[0].face) && other->IsFaceOf(sides_[1].face);
+    // Either half may have been cut in pieces.
+    const Surfaces halves = GetInputSurfaces(*edge_);
+    const bool areSameHalves = GetInputSurfaces(*other) == halves;
     // Halves with a surface each had no seam in common: the edge beside the new one takes it.
-    const bool hadSeam = GetInputSurface(*sides_[0].face) == GetInputSurface(*sides_[1].face);
+    const bool hadSeam = halves.first == halves.second;
     isOnSeam = hadSeam ? IsOnInputSeam()
                        : GetAngleToSeam(*sides_[0].surface, *edge_) <= GetAngleToSeam(*sides_[0].surface, *other);
-    if (!areSameFaces || (hadSeam && twin->IsOnInputSeam() == isOnSeam)) ThrowBadTopology();
-    const bool mayStay =
-        sides_[0].isMobile && VyrIsAtLevel(edge_->GetSoftwareConfiguration(), VyrKroVersionLevel_TopHeal_HalvesStay);
+    if (!areSameHalves || (hadSeam && twin->IsOnInputSeam() == isOnSeam)) ThrowBadTopology();
+    const bool areSameFaces = other->IsFaceOf(sides_[0].face) && other->IsFaceOf(sides_[1].face);
+    const bool mayStay = areSameFaces && sides_[0].isMobile &&
+                         VyrIsAtLevel(edge_->GetSoftwareConfiguration(), VyrKroVersionLevel_TopHeal_HalvesStay);
     if (mayStay && (HoldsItsPlace(*sides_[0].face) || HoldsItsPlace(*sides_[1].face))) {
       TurnToEdge(isOnSeam ? *edge_ : *other);
     }
