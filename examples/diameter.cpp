@@ -1,7 +1,6 @@
-// The hole of a plate gets another radius. Its wall comes in halves: both take the new surface, and each edge round
-// them its own new line or arc.
+// The hole of a plate gets another radius. Its wall comes in halves: both take the new surface, and touch along the
+// lines between them. The rims follow by themselves, also where other holes cross this one.
 // Prints: radius 3, now 5
-#include <cmath>
 #include <iostream>
 #include <memory>
 
@@ -30,28 +29,13 @@ int main() {
   prism.SetSurfacicResult(0);
   prism.Run();
 
-  const double radius = 5;
-  VyrCylinder* const wide = factory->CreateCylinder(VyrMathAxis(VyrMathO), radius, 0, Vyr2PI, 0, 10);
-  const VyrSurLimits whole = wide->GetLimits();
-  const std::unique_ptr<VyrTopFlexiblePlus> change(VyrCreateFlexiblePlusOperator(factory, &data, prism.GetResult()));
-  change->SetCRTLevel(100);
+  VyrCylinder* const wide = factory->CreateCylinder(VyrMathAxis(VyrMathO), 5, 0, Vyr2PI, 0, 10);
+  const std::unique_ptr<VyrTopFlexibleBRep> change(VyrCreateFlexibleBRepOperator(factory, &data, prism.GetResult()));
+  change->SetCheckResultMode(2);
   const VyrListPtrVyrFace walls = FindWalls(prism.GetResult());
-  VyrListPtrVyrEdge edges;
-  for (VyrFace* const wall : walls) {
-    change->SetFaceSurface(wall, wide, &whole, 1);  // its normal looks away from the axis: into the matter
-    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wall)) edges.AppendIfAbsent(edge);
-  }
-  for (VyrEdge* const edge : edges) {
-    const VyrMathPoint middle = edge->GetRepresentativePoint();
-    const double angle = std::atan2(middle.GetY(), middle.GetX());
-    const double x = radius * std::cos(angle), y = radius * std::sin(angle);
-    VyrCurve* curve = nullptr;
-    if (middle.GetZ() > 1 && middle.GetZ() < 9) {  // between the halves
-      curve = factory->CreateLine(VyrMathPoint(x, y, 0), VyrMathPoint(x, y, 10));
-    } else {
-      curve = factory->CreateCircle(VyrMathPlane({0, 0, middle.GetZ()}), radius, angle - VyrPIBY2, angle + VyrPIBY2);
-    }
-    change->SetLaydownEdge(edge, curve, curve->GetLimits());
+  for (VyrFace* const wall : walls) change->SetNewSurface(wall, wide);
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(walls[1])) {
+    if (VyrCellsOf<VyrEdge>(walls[2]).Locate(edge)) change->SetCanonicalTangentEdge(edge);
   }
   change->Run();
   const auto getRadius = [](const VyrFace* wall) { return VyrAs<VyrCylinder>(wall->GetSurface())->GetRadius(); };

@@ -65,7 +65,7 @@ void VyrTopHealCanonicalX::RunOnOneSurface() {
   if (isAlone) {
     TurnToEdge(*edge_);
   } else if (twin->isComputed_) {
-    isOnSeam = !twin->sides_[0].isOnSeam;
+    isOnSeam = !twin->GetSeamFlagOfFace(twin->sides_[0].face);
   } else {
     VyrTopHealEdge* const other = twin->edge_;
     // Either half may have been cut in pieces.
