@@ -28,6 +28,7 @@
 #include "VyrRevolBasic.h"
 #include "VyrSphere.h"
 #include "VyrSurface.h"
+#include "VyrTopFlexibleBRep.h"
 #include "VyrTopFlexiblePlus.h"
 #include "VyrTopHealOperator.h"
 #include "VyrTorus.h"
@@ -432,34 +433,45 @@ TEST_F(FlexiblePlusTest, MovesWallsOfFeaturesThatRunIntoEachOther) {
 }
 
 // Its rim ends on the line between the halves of the gallery, beside whose axis it stands.
-TEST_F(FlexiblePlusTest, MovesAGalleryInWhichABoreEndsOnItsAxis) {
-  const double radius = 5;
-  const auto drill = [&](VyrBody* part, const VyrMathAxis& axis, double length) {
+TEST_F(FlexiblePlusTest, MovesOrWidensAGalleryInWhichABoreEndsOnItsAxis) {
+  const auto drill = [&](VyrBody* part, const VyrMathAxis& axis, double radius, double length) {
     VyrBody* const tool = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, radius, length)));
     const std::unique_ptr<VyrHybTrim> cut(
         VyrCreateTopTrimShell(factory_, &data_, part, tool, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
     cut->Run();
     return Keep(cut->GetResult());
   };
-  const auto make = [&](double y) {
+  const auto getAxis = [](double y) { return VyrMathAxis({-5, y, 30}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}); };
+  const auto make = [&](double y, double radius) {
     VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 60, 60)));
-    VyrBody* const part = drill(block, VyrMathAxis({-5, y, 30}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), 70);
-    return drill(part, VyrMathAxis({30, 32, 30}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 40);
+    return drill(drill(block, getAxis(y), radius, 70), VyrMathAxis({30, 32, 30}), 5, 40);
   };
-  VyrBody* const part = make(30);
+  VyrBody* const part = make(30, 5);
   part->Completed(1);
-  for (const double way : {0.3, -0.5}) {
-    VyrListPtrVyrFace gallery;
-    for (VyrFace* const face : CellsOf<VyrFace>(part)) {
-      const VyrCylinder* const wall = VyrAs<VyrCylinder>(face->GetSurface());
-      if (wall && std::abs(wall->GetAxis().GetThirdDirection() * VyrMathVector(1, 0, 0)) > 0.5) gallery.Append(face);
+  VyrListPtrVyrFace gallery;
+  for (VyrFace* const face : CellsOf<VyrFace>(part)) {
+    const VyrCylinder* const wall = VyrAs<VyrCylinder>(face->GetSurface());
+    if (wall && std::abs(wall->GetAxis().GetThirdDirection().GetX()) > 0.5) gallery.Append(face);
+  }
+  const auto check = [&](VyrBody* result, VyrBody* wanted) {
+    EXPECT_EQ(FindFaults(Keep(result)), "");
+    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(wanted), 0.01);
+  };
+  for (const double by : {0.3, -0.5}) {
+    const auto move = MakeOperator(part);
+    move->SetFacesTransfo(gallery, Shift({0, by, 0}));
+    ASSERT_EQ(move->Run(), 0) << by;
+    check(move->GetResult(), make(30 + by, 5));
+
+    const std::unique_ptr<VyrTopFlexibleBRep> change(VyrCreateFlexibleBRepOperator(factory_, &data_, part));
+    VyrSurface* const wide = Keep(factory_->CreateCylinder(getAxis(30), 5 + by, 0, 2 * VyrPI, 0, 70));
+    for (VyrFace* const wall : gallery) change->SetNewSurface(wall, wide);
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(part)) {
+      const auto isBeside = [&](const VyrFace* wall) { return CellsOf<VyrEdge>(wall).Locate(edge) != 0; };
+      if (std::ranges::count_if(gallery, isBeside) == 2) change->SetCanonicalTangentEdge(edge);
     }
-    const auto flexible = MakeOperator(part);
-    flexible->SetFacesTransfo(gallery, Shift({0, way, 0}));
-    ASSERT_EQ(flexible->Run(), 0) << way;
-    VyrBody* const result = Keep(flexible->GetResult());
-    EXPECT_EQ(FindFaults(result), "");
-    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(make(30 + way)), 0.01) << way;
+    ASSERT_EQ(change->Run(), 0) << by;
+    check(change->GetResult(), make(30, 5 + by));
   }
 }
 

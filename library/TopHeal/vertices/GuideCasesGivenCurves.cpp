@@ -142,7 +142,7 @@ void GuideCases::ComputeGuidesForExternalCurves() {
       return ComputeGuidesForTwoIsoparamEdges();
     }
     // The fourth edge lies between faces that stay: smooth, or sharp as the rim of a bore that ends on this line.
-    const bool hasLeading = plain == 2 || (plain == 3 && kinds.given == 1 && kinds.givenSharps == 0);
+    const bool hasLeading = plain == 2 || (plain == 3 && kinds.given - kinds.givenSharps + kinds.tangent == 1);
     if (hasLeading && specified == 1 && kinds.plainSpecial == 2) return ComputeGuidesForFourEdgesOneSpec();
     if (kinds.GetNbSharps() == 4) return ComputeGuidesForSharpCase_4();
     if (specified && kinds.plainSpecial == 1 && !vertex_.HasIsoparamEdge()) return ComputeGuidesForOneFlexibleFace();
