@@ -2,7 +2,7 @@
 #include <optional>
 
 #include "VyrForward.h"
-#include "VyrMatterLocator.h"
+#include "VyrMatterLayers.h"
 
 class VyrCellGroups;
 
@@ -65,4 +65,5 @@ private:
   bool hasPlacedCommon_ = false;
   std::optional<bool> isClosed_[2];
   std::optional<VyrMatterLocator> matter_[2];
+  std::optional<VyrMatterLayers> layers_[2];  // of several shells
 };

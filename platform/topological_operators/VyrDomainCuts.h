@@ -52,12 +52,6 @@ public:
   // Barriers of a closed wire where something cuts it that cuts it nowhere else. They stand here for all pieces once
   // one has found them.
   std::optional<std::unordered_set<const VyrCell*>>& GetSingleCuts() { return singleCuts_; }
-  // What cuts a wire, how often, and at which vertices first and last. They stand here in the same way.
-  struct Span {
-    const VyrDomain* cutter;
-    int first, last, count;
-  };
-  std::optional<std::vector<Span>>& GetSpans() { return spans_; }
   const std::vector<Pack>& GetPacks() const { return packs_; }
   std::vector<Pack>& GetPacks() { return packs_; }
 
@@ -70,7 +64,6 @@ private:
   std::unique_ptr<VyrCellGroups> groups_;
   std::vector<Pack> packs_;
   std::optional<std::unordered_set<const VyrCell*>> singleCuts_;
-  std::optional<std::vector<Span>> spans_;
   std::unordered_map<const VyrShell*, bool> areClosed_;
   unsigned long lookedAt_ = 0;
 };

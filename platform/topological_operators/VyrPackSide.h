@@ -11,6 +11,7 @@
 #include "VyrMathVector.h"
 #include "VyrSurParam.h"
 
+class VyrMatterLayers;
 class VyrMatterLocator;
 
 // On which side of what has cut a shell one of its packs lies: -1 where the oriented normal of the cutting shell points
@@ -40,8 +41,6 @@ public:
   static short FindAgainst(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells, double clear = kClear);
   // The same, by nearer places where none is clear.
   static short FindNearby(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells);
-  // Against several closed shells, which may overlap as slots do: what lies in one of them is inside.
-  static short FindAgainstEach(const VyrListPtrVyrShell& shells, const VyrListPtrVyrCell& cells);
 
 private:
   // The middle of a barrier edge, seen from the face of the pack that it bounds.
@@ -116,6 +115,8 @@ private:
   // Of a face between joints that stays beside the reference within their gap: by its middle; 10 for others.
   short FindSideOfStrip(const std::vector<Look>& looks) const;
   void AddClosedShells(const Look& look, VyrListPtrVyrShell& shells) const;
+  // All closed shells of the body that cuts the pack; null unless there are several.
+  const VyrMatterLayers* FindLayers(const std::vector<Look>& looks) const;
 
   VyrShell* shell_;
   const VyrListPtrVyrCell& barriers_;

@@ -159,6 +159,19 @@ TEST_F(Splits, ByPinsThatOverlapCutByAll) {
   }
 }
 
+// Round a piece there may be other shells than those at its border.
+TEST_F(Splits, ByARingInAPinCutByThePin) {
+  VyrBody* const sheet = Keep(Level(0)(*factory_));
+  VyrBody* const loop =
+      Keep(MakePolyline(*factory_, {{-18, -0.5, 0}, {18, -0.5, 0}, {18, 0.5, 0}, {-18, 0.5, 0}}, true));
+  VyrBody* const tool = Keep(Cylinder(AxisAt({0, 0, -5}, kX, kY), 12, 9)(*factory_));
+  tool->AddDomain(Keep(MakeFreeShells(MakeTorus(*factory_, kAxis, 7, 1)))->GetDomain(1), 3);
+  EXPECT_NEAR(MeasureArea(SplitShell(sheet, tool, -1)), 144 * kPi, 1e-6);
+  EXPECT_NEAR(MeasureArea(SplitShell(sheet, tool, 1)), 1600 - 144 * kPi, 1e-6);
+  EXPECT_NEAR(MeasureLength(SplitWire(loop, tool, -1)), 4 * std::sqrt(143.75), 1e-6);
+  EXPECT_NEAR(MeasureLength(SplitWire(loop, tool, 1)), 74 - 4 * std::sqrt(143.75), 1e-6);
+}
+
 // The wire ends inside the shell on both sides. On four faces it starts on an inner edge.
 TEST_F(Splits, ProlongAWireOnFlatFaces) {
   for (const int count : {1, 2}) {

@@ -147,8 +147,14 @@ short VyrClosedTrim::FindSideAgainst(int body, const VyrListPtrVyrCell& cells, c
   if (!IsClosed(body + 1)) {
     return idleEdges.Size() ? VyrSideUnknown : VyrFindSideOfSheets(GetShells(*bodies_[body]), cells);
   }
-  if (!matter_[body]) matter_[body].emplace(GetShells(*bodies_[body]));
-  return ::FindSide(*matter_[body], cells, idleEdges);
+  if (!matter_[body]) {
+    const VyrListPtrVyrShell shells = GetShells(*bodies_[body]);
+    matter_[body].emplace(shells);
+    if (shells.Size() > 1) layers_[body].emplace(shells);
+  }
+  const short side = ::FindSide(*matter_[body], cells, idleEdges);
+  const short among = side != VyrSideUnknown && layers_[body] ? layers_[body]->FindSide(cells) : VyrSideUnknown;
+  return among != VyrSideUnknown ? among : side;
 }
 
 // The disconnected shells of both bodies, on the way to a closed result.

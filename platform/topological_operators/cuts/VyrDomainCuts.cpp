@@ -64,14 +64,12 @@ void VyrDomainCuts::AddBarrier(VyrCell* cell) {
   if (!known_.insert(cell).second) return;
   barriers_.Append(cell);
   singleCuts_.reset();
-  spans_.reset();
 }
 
 void VyrDomainCuts::RemoveBarrier(VyrCell* cell) {
   if (!known_.erase(cell)) return;
   barriers_.Remove(cell);
   singleCuts_.reset();
-  spans_.reset();
   packs_.clear();
   groups_.reset();
 }

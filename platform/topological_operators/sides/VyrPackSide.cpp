@@ -18,7 +18,7 @@
 #include "VyrLoop.h"
 #include "VyrLyingLinks.h"
 #include "VyrMathConstants.h"
-#include "VyrMatterLocator.h"
+#include "VyrMatterLayers.h"
 #include "VyrPCurve.h"
 #include "VyrPlacesInFace.h"
 #include "VyrPlane.h"
@@ -71,7 +71,7 @@ VyrPackSide::VyrPackSide(VyrShell* shell, const VyrListPtrVyrCell& barriers, Vyr
     : shell_(shell),
       barriers_(barriers),
       reference_(reference),
-      operands_(reference ? VyrCutOperands(VyrListPtrVyrTopology{shell, reference}, false) : operands) {}
+      operands_(reference ? VyrCutOperands(VyrListPtrVyrTopology{shell, reference}, operands) : operands) {}
 
 bool VyrPackSide::IsReference(const VyrCell* cell) const {
   return reference_ ? cell->IsIn(reference_) : !cell->IsIn(shell_) && operands_.Hold(cell);
@@ -114,7 +114,16 @@ VyrPackSide::Place VyrPackSide::Find(const std::function<bool(const VyrCell*)>& 
   if (!isUnanimous()) {
     std::erase_if(answers, [](const auto& answer) { return IsShort(*answer.first); });
   }
-  if (!answers.empty() && isUnanimous()) return {answers[0].second, turnsBehind ? all[0].behind : nullptr};
+  if (!answers.empty() && isUnanimous()) {
+    // Outside of what has cut it the pack may lie in another shell of the same body, and so may what is behind.
+    const VyrMatterLayers* const layers = FindLayers(all);
+    if (layers && answers[0].second == 1) {
+      VyrListPtrVyrCell faces;
+      for (const Look& look : all) faces.Append(look.face);
+      if (layers->FindSide(faces) == -1) return {-1};
+    }
+    return {answers[0].second, turnsBehind && !layers ? all[0].behind : nullptr};
+  }
   if (const short side = FindSideOfClosedShells(all); side != VyrSideUnknown) return {side};
   if (const short side = FindSideOfStrip(all); side != VyrSideUnknown) return {side};
   // In a sliver, edges that only lie beside other edges may tell the wrong side, as a few do along flat cuts.
@@ -704,8 +713,18 @@ short VyrPackSide::FindSideOfClosedShells(const std::vector<Look>& looks) const 
     AddClosedShells(look, shells);
     faces.Append(look.face);
   }
-  const short side = shells.Size() > 1 ? FindAgainstEach(shells, faces) : VyrSideUnknown;
+  const VyrMatterLayers* const layers = FindLayers(looks);
+  const short side = layers ? layers->FindSide(faces) : VyrSideUnknown;
   return side != VyrSideUnknown || !shells.Size() ? side : FindAgainst(VyrMatterLocator(shells), faces);
+}
+
+const VyrMatterLayers* VyrPackSide::FindLayers(const std::vector<Look>& looks) const {
+  VyrListPtrVyrShell shells;
+  for (const Look& look : looks) {
+    AddClosedShells(look, shells);
+    if (shells.Size()) return operands_.FindLayers(shells[1], shell_);
+  }
+  return nullptr;
 }
 
 bool VyrPackSide::AreStripsBesideShells(const std::vector<Look>& looks) const {
@@ -748,20 +767,6 @@ short VyrPackSide::FindAgainst(const VyrMatterLocator& matter, const VyrListPtrV
     if (VyrServesInFace(face, tellsThere)) return side;
   }
   return VyrSideUnknown;
-}
-
-// Counts the layers of matter there. Seen from afar that of a hollow is everywhere, and ends in it.
-short VyrPackSide::FindAgainstEach(const VyrListPtrVyrShell& shells, const VyrListPtrVyrCell& cells) {
-  const int afar = VyrMatterLocator(shells).TryToLookFromAfar();
-  int layers = afar == -1 ? 1 : 0;
-  for (VyrShell* const shell : shells) {
-    const VyrMatterLocator matter(VyrListPtrVyrShell{shell});
-    const short side = FindAgainst(matter, cells);
-    const int beyond = matter.TryToLookFromAfar();
-    if (side == VyrSideUnknown || beyond == 0) return VyrSideUnknown;
-    layers += (beyond - side) / 2;
-  }
-  return afar == 0 ? VyrSideUnknown : layers > 0 ? -1 : 1;
 }
 
 short VyrPackSide::FindNearby(const VyrMatterLocator& matter, const VyrListPtrVyrCell& cells) {

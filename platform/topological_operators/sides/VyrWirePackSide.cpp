@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCrvParam.h"
 #include "VyrCutOperands.h"
@@ -17,7 +18,7 @@
 #include "VyrLyingLinks.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPoint.h"
-#include "VyrMatterLocator.h"
+#include "VyrMatterLayers.h"
 #include "VyrPackSide.h"
 #include "VyrShell.h"
 #include "VyrSide.h"
@@ -489,13 +490,13 @@ bool AddClosedShells(const VyrCutOperands& operands, VyrVertex* vertex, const Vy
 }
 
 // The inside of closed shells is known everywhere, also where the ends of a chain don't tell it: at the tip of a cone,
-// or where it only touches a ball. The given shells count, too. 10 when something else cuts the wire.
+// or where it only touches a ball. 10 when something else cuts the wire.
 short FindSideOfClosedShells(const VyrCutOperands& operands, const VyrWire* wire, const VyrListPtrVyrVertex& ends,
-                             const VyrListPtrVyrCell& edges, VyrListPtrVyrShell shells) {
+                             const VyrListPtrVyrCell& edges) {
+  VyrListPtrVyrShell shells;
   const auto isCutByClosed = [&](VyrVertex* end) { return AddClosedShells(operands, end, wire, shells); };
   if (!std::ranges::all_of(ends, isCutByClosed) || !shells.Size()) return VyrSideUnknown;
-  const short side = shells.Size() > 1 ? VyrPackSide::FindAgainstEach(shells, edges) : VyrSideUnknown;
-  return side != VyrSideUnknown ? side : VyrPackSide::FindNearby(VyrMatterLocator(shells), edges);
+  return VyrPackSide::FindNearby(VyrMatterLocator(shells), edges);
 }
 
 // Two wires are compared on the shell that holds both.
@@ -630,35 +631,16 @@ const VyrDomain* FindCutter(const VyrCutOperands& operands, VyrVertex* vertex, c
   return nullptr;
 }
 
-// Closed shells that may hold a piece of an open wire, though others cut it at the ends of the piece: they cut it on
-// both sides of that, or hold one end of the wire.
-VyrListPtrVyrShell FindShellsAround(const VyrWire* wire, int first, int last, const VyrCutOperands& operands) {
-  VyrListPtrVyrShell around;
-  if (wire->IsClosed()) return around;
-  VyrDomainCuts& cuts = *VyrDomainCuts::Get(wire);
-  if (!cuts.GetSpans()) {
-    std::vector<VyrDomainCuts::Span>& spans = cuts.GetSpans().emplace();
-    std::unordered_map<const VyrDomain*, std::size_t> known;
-    for (int i = 0; i <= wire->GetNbCells(); ++i) {
-      VyrVertex* const vertex = wire->GetVertex(i);
-      const VyrDomain* const cutter = cuts.IsBarrier(vertex) ? FindCutter(operands, vertex, wire) : nullptr;
-      if (!cutter) continue;
-      const auto [place, isNew] = known.try_emplace(cutter, spans.size());
-      if (isNew) spans.push_back({cutter, i, i, 0});
-      spans[place->second].last = i;
-      ++spans[place->second].count;
-    }
+// Against all closed shells of the body that cuts a piece, which may overlap; 10 unless there are several.
+short FindSideAmongShells(const VyrCutOperands& operands, const VyrWire* wire, const VyrListPtrVyrVertex& ends,
+                          const VyrListPtrVyrCell& edges) {
+  const VyrMatterLayers* layers = nullptr;
+  for (VyrVertex* const end : ends) {
+    const auto* const shell = VyrAs<VyrShell>(FindCutter(operands, end, wire));
+    if (!shell || !VyrDomainCuts::Get(wire)->IsClosed(*shell)) return VyrSideUnknown;
+    layers = operands.FindLayers(shell, wire);
   }
-  if (cuts.GetSpans()->size() < 2) return around;
-  const VyrDomain* const atEnds[] = {FindCutter(operands, wire->GetVertex(first - 1), wire),
-                                     FindCutter(operands, wire->GetVertex(last), wire)};
-  for (const auto& [cutter, from, to, count] : *cuts.GetSpans()) {
-    const bool mayHold = (from < first - 1 && to > last) || count % 2 != 0;
-    if (!mayHold || std::ranges::count(atEnds, cutter)) continue;
-    auto* const shell = cutter->GetTypeId() == VyrShell::kTypeId ? static_cast<const VyrShell*>(cutter) : nullptr;
-    if (shell && cuts.IsClosed(*shell)) around.Append(const_cast<VyrShell*>(shell));
-  }
-  return around;
+  return layers ? layers->FindSide(edges) : VyrSideUnknown;
 }
 
 const std::unordered_set<const VyrCell*>& FindSingleCuts(const VyrWire* wire, const VyrCutOperands& operands) {
@@ -698,12 +680,13 @@ short VyrFindWirePackSide(const VyrWire* wire, int first, int last, const VyrCut
   if (IsConfused(wire->GetCell(GetNumber(wire, first)))) return 0;
   const PackEnds ends = LookAtEnds(wire, first, last, operands);
   const bool isSure = ends.isSure && ends.isUnanimous;
-  const VyrListPtrVyrShell around =
-      isSure && ends.side == -1 ? VyrListPtrVyrShell() : FindShellsAround(wire, first, last, operands);
-  if (isSure && !around.Size()) return ends.side;
+  if (isSure && ends.side == -1) return -1;
   VyrListPtrVyrCell edges;
   for (int i = first; i <= last; ++i) edges.Append(wire->GetCell(GetNumber(wire, i)));
-  const short side = FindSideOfClosedShells(operands, wire, ends.cuts, edges, around);
+  // Outside of what has cut it a piece may lie in another shell of the same body.
+  short side = FindSideAmongShells(operands, wire, ends.cuts, edges);
+  if (isSure && side == VyrSideUnknown) return ends.side;
+  if (side == VyrSideUnknown) side = FindSideOfClosedShells(operands, wire, ends.cuts, edges);
   if (side != VyrSideUnknown || ends.isUnanimous) return side != VyrSideUnknown ? side : ends.side;
   return wire->IsClosed() ? FindSideBeyondSingleCuts(wire, first, last, operands) : VyrSideUnknown;
 }
