@@ -172,6 +172,30 @@ TEST_F(Splits, ByARingInAPinCutByThePin) {
   EXPECT_NEAR(MeasureLength(SplitWire(loop, tool, 1)), 74 - 4 * std::sqrt(143.75), 1e-6);
 }
 
+// The hollow of one ends inside the wall of the other.
+TEST_F(Splits, ByHollowSlotsThatCrossCutByBoth) {
+  VyrBody* const sheet = Keep(Level(0)(*factory_));
+  VyrBody* const loop =
+      Keep(MakePolyline(*factory_, {{-18, -0.5, 0}, {18, -0.5, 0}, {18, 0.5, 0}, {-18, 0.5, 0}}, true));
+  VyrBody* const tool = Keep(factory_->CreateBody());
+  const struct {
+    double x, y, size;
+    int sense;
+  } blocks[] = {{-12, 6, 16, 1}, {-10, 4, 12, -1}, {0, 2, 8, 1}, {1, 1, 2, -1}};
+  for (const auto& [x, y, size, sense] : blocks) {
+    VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {x, -y, -size}, size, 2 * y, 1.9 * size)));
+    VyrShell* const shell = tool->CreateShell();
+    for (const VyrUse& use : block->GetDomain(1)->GetUses()) {
+      shell->AddCell(static_cast<VyrCell*>(use.held), sense * use.sense);
+    }
+    tool->AddDomain(shell, 3);
+  }
+  EXPECT_NEAR(MeasureArea(SplitShell(sheet, tool, -1)), 118, 1e-6);
+  EXPECT_NEAR(MeasureArea(SplitShell(sheet, tool, 1)), 1600 - 118, 1e-6);
+  EXPECT_NEAR(MeasureLength(SplitWire(loop, tool, -1)), 18, 1e-6);
+  EXPECT_NEAR(MeasureLength(SplitWire(loop, tool, 1)), 74 - 18, 1e-6);
+}
+
 // The wire ends inside the shell on both sides. On four faces it starts on an inner edge.
 TEST_F(Splits, ProlongAWireOnFlatFaces) {
   for (const int count : {1, 2}) {

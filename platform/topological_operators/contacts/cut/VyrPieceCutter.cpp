@@ -10,8 +10,10 @@
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrFace.h"
+#include "VyrFaceTree.h"
 #include "VyrIntersectionPCrvPCrv.h"
 #include "VyrPCurve.h"
+#include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrVertex.h"
 
@@ -121,12 +123,39 @@ double FindSharpTouch(const VyrPCurve& curve, const VyrCrvLimits& limits, const 
   return at;
 }
 
+bool IsOfClosedShell(const VyrCell& face) {
+  for (const VyrUse& use : face.GetHolders()) {
+    if (use.holder->GetTypeId() != VyrShell::kTypeId) continue;
+    if (!VyrFaceTree::GetFreeBorder(static_cast<const VyrShell&>(*use.holder)).Size()) return true;
+  }
+  return false;
+}
+
+// Of straight pieces in one plane, where each has both its ends farther than that from the other one.
+std::optional<VyrMathPoint> FindCrossing(const VyrContactPiece& piece, const VyrContactPiece& other, double room) {
+  const VyrMathPoint start = piece.GetEnd(piece.nodes[0]), otherStart = other.GetEnd(other.nodes[0]);
+  const VyrMathVector way = piece.GetEnd(piece.nodes[1]) - start, otherWay = other.GetEnd(other.nodes[1]) - otherStart;
+  const VyrMathVector normal = way ^ otherWay, between = otherStart - start;
+  const double area = normal.Norm();
+  if (area == 0) return std::nullopt;
+  const double at = (between ^ otherWay) * normal / (area * area), there = (between ^ way) * normal / (area * area);
+  const double aside = std::min(at, 1 - at) * area / otherWay.Norm();
+  const double otherAside = std::min(there, 1 - there) * area / way.Norm();
+  return std::min(aside, otherAside) > room ? std::optional(start + way * at) : std::nullopt;
+}
+
 }  // namespace
 
 std::vector<VyrMathPoint> VyrPieceCutter::FindTouches(const Piece& piece, const Piece& other, int number) const {
   constexpr double kFlattest = 0.1;  // sine; where there are gaps, what crosses at more is on sheets that overlap
   VyrPCurve* const pcurves[] = {piece.pcurves[number], other.pcurves[number]};
-  if (pcurves[0]->IsStraight() && pcurves[1]->IsStraight()) return {};
+  if (pcurves[0]->IsStraight() && pcurves[1]->IsStraight()) {
+    const std::optional<VyrMathPoint> crossing = FindCrossing(piece, other, VyrContactNodes::kReach * resolution_);
+    // Between open sheets that cross, pieces have no side.
+    const bool isKnown = crossing && !operands_.HasGaps() && IsOfClosedShell(*piece.supports[1 - number]) &&
+                         IsOfClosedShell(*other.supports[1 - number]);
+    return isKnown ? std::vector{*crossing} : std::vector<VyrMathPoint>();
+  }
   VyrCrvLimits limits[2];
   for (const int i : {0, 1}) {
     const Piece& one = i == 0 ? piece : other;
