@@ -89,15 +89,18 @@ TEST_F(Refusals, TellThatSlotsOverlap) {
   VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 10)));
   VyrBody* const slots = Keep(MakeFreeShells(MakeBox(*factory_, {10, 15, 5}, 40, 10, 10)));
   slots->AddDomain(Keep(MakeFreeShells(MakeBox(*factory_, {25, 5, 5}, 10, 30, 10)))->GetDomain(1), 3);
-  const std::unique_ptr<VyrHybTrim> cut(
-      VyrCreateTopTrimShell(factory_, NewData(), block, slots, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
-  try {
-    cut->Run();
-    ADD_FAILURE() << "is not refused";
-  } catch (const VyrError& error) {
-    EXPECT_STREQ(error.GetMsgId(), "TopOpInHybOpInvalidPosition_ERR_6605");
-    EXPECT_NE(std::string(error.what()).find("unite its parts first"), std::string::npos) << error.what();
-    VyrRemoveLocated(error);
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {0, 0, 8}, {60, 0, 0}, {0, 40, 0}));
+  for (VyrBody* const body : {block, sheet}) {
+    const std::unique_ptr<VyrHybTrim> cut(
+        VyrCreateTopTrimShell(factory_, NewData(), body, slots, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    try {
+      cut->Run();
+      ADD_FAILURE() << "is not refused";
+    } catch (const VyrError& error) {
+      EXPECT_STREQ(error.GetMsgId(), "TopOpInHybOpInvalidPosition_ERR_6605");
+      EXPECT_NE(std::string(error.what()).find("unite its parts first"), std::string::npos) << error.what();
+      VyrRemoveLocated(error);
+    }
   }
 }
 

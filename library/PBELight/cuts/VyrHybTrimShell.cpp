@@ -38,6 +38,8 @@
 #include "VyrSideBySide.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSmartifyBody.h"
+#include "VyrStaysNear.h"
+#include "VyrTolerance.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
 #include "VyrTopJournalTools.h"
@@ -116,7 +118,8 @@ bool IsSound(VyrBody* body) {
 }
 
 // Looks at faces of different shells only, as slots in one tool are: within a shell it would take longer than the cut.
-bool DoShellsCross(const VyrBody* body) try {
+// Those that lie on each other may count, too.
+bool DoShellsCross(const VyrBody* body, bool orTouch = true) try {
   if (!body || body->GetNbDomains() < 2 || body->IsPolyhedral()) return false;
   std::vector<std::pair<VyrFace*, const VyrDomain*>> faces;
   std::vector<VyrMathBox> boxes;
@@ -132,22 +135,34 @@ bool DoShellsCross(const VyrBody* body) try {
   for (int i = 0; i < static_cast<int>(faces.size()); ++i) {
     const auto& [face, shell] = faces[i];
     for (const int near : tree.Find(boxes[i])) {
-      if (near > i && faces[near].second != shell && VyrDoFacesCross(face, faces[near].first, &views)) return true;
+      const auto& [other, otherShell] = faces[near];
+      if (near <= i || otherShell == shell) continue;
+      if (!orTouch && VyrStaysNear(*face, *other->GetSurface(), face->GetTolerance().GetResolution())) continue;
+      if (VyrDoFacesCross(face, other, &views)) return true;
     }
   }
   return false;
 } catch (const VyrError&) {
   return false;
 }
+
+bool OverlapsItself(const VyrBody& body) {
+  return body.GetNbDomains() > 1 && VyrClosedTrim::AreClosed(body, body) && DoShellsCross(&body, false);
+}
 }  // namespace
 
 int VyrHybTrimShell::RunOperator() try {
   RefuseAfterRun();
   if (!body1ToCut_ || !body1ToCutCopy_ || !body2ToCut_) throw VyrUnexpectedHybInput("a body is missing");
-  // Of closed bodies a result can be judged.
-  const bool isSafe = !userCuttingBody_ && !IsKeepRemoveActive() && !GetContextForFastRun() &&
-                      VyrClosedTrim::AreClosed(*body1ToCut_, *body2ToCut_);
-  if (!isSafe) return RunOnce();
+  if (userCuttingBody_ || IsKeepRemoveActive() || GetContextForFastRun()) return RunOnce();
+  // Of closed bodies a result can be judged. With an open one any cut will do, and shells that overlap cross in it.
+  if (!VyrClosedTrim::AreClosed(*body1ToCut_, *body2ToCut_)) {
+    const int answer = RunOnce();
+    if ((OverlapsItself(*body1ToCut_) || OverlapsItself(*body2ToCut_)) && !IsSound(GetStoredResult())) {
+      throw VyrInvalidPosition(kVyrCrossedBody);
+    }
+    return answer;
+  }
   const auto run = [this] {
     const int answer = RunOnce();
     // Of later attempts more are wrong.
