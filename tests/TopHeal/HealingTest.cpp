@@ -241,6 +241,26 @@ TEST_F(HealingTest, ClosesASplineLidThatLiesAside) {
   EXPECT_LT(GetLargestGap(Heal(joined)), 1e-3);
 }
 
+// Between corners that nearly fit, walls bend out past the border of a free-form floor, which has to grow there.
+TEST_F(HealingTest, AFloorReachesWallsThatBendOutwards) {
+  const auto makeSheet = [&](int degree, const std::vector<VyrMathPoint>& poles) {
+    const double length = poles[0].DistanceTo(poles[degree]), width = poles[0].DistanceTo(poles[degree + 1]);
+    const VyrRawCollint along{degree + 1, degree + 1}, across{2, 2};
+    return Keep(MakeSurfaceBody(
+        *factory_, factory_->CreateNurbsSurface(degree, {0, length}, along, 1, {0, width}, across, poles)));
+  };
+  constexpr double kShort = 0.002, kOut = 0.08;
+  VyrListPtrVyrBody sheets{makeSheet(1, {{0, kShort, 0}, {40, kShort, 0}, {0, 20 - kShort, 0}, {40, 20 - kShort, 0}})};
+  for (const double y : {0.0, 20.0}) {
+    const double out = y > 0 ? y + kOut : y - kOut;
+    sheets.Append(makeSheet(2, {{0, y, 0}, {20, out, 0}, {40, y, 0}, {0, y, 10}, {20, out, 10}, {40, y, 10}}));
+  }
+  for (const double x : {0.0, 40.0}) sheets.Append(makeSheet(1, {{x, 0, 0}, {x, 20, 0}, {x, 0, 10}, {x, 20, 10}}));
+  VyrBody* const joined = Join(sheets, 0.1);
+  ASSERT_GT(GetLargestGap(joined), 0.01);
+  EXPECT_LT(GetLargestGap(Heal(joined)), 1e-3);
+}
+
 // A rod with a waist, the inner side of a torus, and a flat that meets it at 11 degrees: where the flat lies 0.01 off,
 // its border goes ten times as far. At 0.02 the waist no longer reaches through the flat: there the two sides of the
 // flat keep a gap, and the rest heals.

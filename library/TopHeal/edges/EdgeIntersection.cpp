@@ -358,7 +358,8 @@ void EdgeIntersection::HoldDomainAroundGuides(double leastMargin) {
                             VyrTopHealIsSwitched("VyrTopHeal_HoldDom");
   if (!edge_.gaps_.greatestTangent || !edge_.gaps_.leastTangent) edge_.ComputeGaps();
   const double gap = std::max(edge_.gaps_.leastTangent.value_or(0), 5 * run_.resolution);
-  const double margin = std::max({leastMargin, hasGuideMode ? 100 * run_.resolution : 0.0, 2 * gap});
+  const double nearby = std::max(hasGuideMode ? 100 * run_.resolution : 0.0, 2 * gap);
+  const double margin = std::max(leastMargin, nearby);
   VyrSurLimits limits[2];
   for (int i = 0; i < 2; ++i) {
     VyrTopOpFace* const face = sides_[i].face;
@@ -381,6 +382,11 @@ void EdgeIntersection::HoldDomainAroundGuides(double leastMargin) {
     const VyrSurParam middle = limits[i].GetParam(0.5, 0.5);
     limits[i].AddInside(VyrGetNearestTurn(*surface, start, middle));
     limits[i].AddInside(VyrGetNearestTurn(*surface, end, middle));
+    // Between its ends the curve may pass over the border of a free-form surface, as far as the gap is wide.
+    if (leastMargin > 0 && !face->IsCanonical()) {
+      VyrSurLimits grown = limits[i];
+      Widen(grown, *surface, true, start, end, nearby, run_.lengthTolerance);
+    }
     Widen(limits[i], *surface, face->IsCanonical(), start, end, margin, run_.lengthTolerance);
   }
   intersection_->HoldDomain(limits[0], limits[1]);
