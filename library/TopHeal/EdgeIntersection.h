@@ -29,6 +29,8 @@ private:
   void HoldDomainAroundGuides(double leastMargin = 0);
   void ChooseJoiningCurve();
   void ExtrapolateSurfacesForSharp();
+  void ExtrapolateSurfacesToEnd(const VyrTopHealEndRecord& missed);
+  bool GrowWhereCurvesStop(const VyrListPtrVyrEdgeCurve& curves, const VyrTopHealEndRecord* missed);
   // The ends on the only curve. A whole loop is healed again, with the sides of the faces.
   void CompleteExitParams(bool& noStart, bool& noEnd, bool& isHealedAgain);
   bool FindExitNear(VyrTopOpVertex* vertex, const VyrTopHealEndRecord& record, VyrPCurve* reference,

@@ -2,15 +2,21 @@
 #include "CellsTest.h"
 #include "Cutting.h"
 #include "FlexiblePlusTest.h"
+#include "HybridFactories.h"
 #include "JoinedSheets.h"
 #include "MovedBody.h"
 #include "PatchBody.h"
+#include "PrimitiveFactories.h"
+#include "SplitFactories.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrAs.h"
+#include "VyrCircle.h"
 #include "VyrCone.h"
 #include "VyrCreateTopHealOperator.h"
 #include "VyrCylinder.h"
+#include "VyrHybProject.h"
+#include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
@@ -32,6 +38,7 @@
 #include "VyrTopFlexiblePlus.h"
 #include "VyrTopHealOperator.h"
 #include "VyrTorus.h"
+#include "WavySheets.h"
 
 namespace {
 
@@ -822,6 +829,46 @@ TEST_F(FlexiblePlusTest, MovesAFlangeDownFromItsLid) {
   VyrBody* const result = Keep(flexible->GetResult());
   EXPECT_EQ(FindFaults(result), "");
   EXPECT_NEAR(MeasureArea(result), VyrPI * (5.25 * 5.25 + 9.25 * std::hypot(1.25, 5)), 1e-2);
+}
+
+// Near the top of a dome the rims of a moved hole rise over its former walls and sink below them, between corners that
+// hardly do.
+TEST_F(FlexiblePlusTest, MovesAHoleNearTheTopOfADome) {
+  VyrTopData data(level_);
+  const auto run = [this](auto* made) {
+    const std::unique_ptr<VyrTopOperator> op(made);
+    op->Run();
+    return Keep(op->GetResult());
+  };
+  VyrBody* const dome = Keep(MakePartOfDome(*factory_, 100, 60, {0, 0, 0}, {100, 60, 0}));
+  VyrMathDirection down(0, 0, -1);
+  constexpr double kRadius = 8, kThickness = 2;
+  for (const double aside : {-1.0, 0.0, 2.0}) {
+    VyrCurve* circle = factory_->CreateCircle(VyrMathPlane({50, 30 + aside, 50}), kRadius);
+    VyrBody* const ring = Keep(VyrCreateWire(factory_, &data, 1, &circle, nullptr, nullptr));
+    VyrBody* const rim = run(VyrCreateTopProject(factory_, &data, ring, dome, &down));
+    VyrBody* const open =
+        run(VyrCreateTopSplitShell(factory_, &data, dome, rim, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    VyrPrismBasic push(factory_, &data, open, down, 0, kThickness);
+    push.SetSurfacicResult(0);
+    push.Run();
+    VyrBody* const part = Keep(push.GetResult());
+    VyrListPtrVyrFace walls;
+    for (VyrFace* const face : CellsOf<VyrFace>(part)) {
+      VyrMathBox extent;
+      face->GetBoundingBox(extent);
+      if (extent.GetSize().GetX() < 3 * kRadius && extent.GetSize().GetY() < 3 * kRadius) walls.Append(face);
+    }
+    ASSERT_EQ(walls.Size(), 2);
+    for (const VyrMathVector& way : {VyrMathVector(0, 1, 0), VyrMathVector(0, -3, 0), VyrMathVector(2, 1, 0)}) {
+      const auto flexible = MakeOperator(part);
+      flexible->SetFacesTransfo(walls, Shift(way));
+      ASSERT_EQ(flexible->Run(), 0) << aside;
+      VyrBody* const result = Keep(flexible->GetResult());
+      EXPECT_EQ(FindFaults(result), "");
+      EXPECT_NEAR(MeasureVolume(result), kThickness * (6000 - VyrPI * kRadius * kRadius), 0.5);
+    }
+  }
 }
 
 // Two edges between patches of a floor end in one vertex of the wall: moved, the wall would cut them apart.

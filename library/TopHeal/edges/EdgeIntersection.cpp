@@ -154,8 +154,7 @@ void EdgeIntersection::ChooseJoiningCurve() {
   if (healed_.curve) return;
   ++trials_.nbFailed;
   edge_.Trace("\nHealSharp : trop de courbes trouvees pour l'edge ");
-  if (trials_.nbCurves == 2 &&
-      (trials_.grownSurfaces == 0 || trials_.grownSurfaces == 2 || trials_.grownSurfaces == 3)) {
+  if (trials_.nbCurves == 2 && trials_.grownSurfaces <= 3 && trials_.grownBeside == 0) {
     ExtrapolateSurfacesForSharp();
   } else if (trials_.grownSurfaces == 6) {
     trials_.grownSurfaces = 7;
@@ -165,9 +164,13 @@ void EdgeIntersection::ChooseJoiningCurve() {
 
 void EdgeIntersection::CompleteExitParams(bool& noStart, bool& noEnd, bool& isHealedAgain) {
   const VyrRawCollint* const exits = intersection_->GetExitNumero();
-  if (!exits || exits->Size() < 2) edge_.ThrowBadTopology();
+  if (!exits) edge_.ThrowBadTopology();
   noStart = FindExit(*exits, 0) < 0;
   noEnd = FindExit(*exits, 1) < 0;
+  if (exits->Size() < 2) {
+    if (run_.flexibleMode && noStart != noEnd) ExtrapolateSurfacesToEnd(*guides_[noStart ? 0 : 1]);
+    edge_.ThrowBadTopology();
+  }
   if (!noStart) healed_.params[0] = intersection_->GetExitPoint(0);
   if (!noEnd) healed_.params[1] = intersection_->GetExitPoint(1);
   if (!noStart && !noEnd) {
@@ -326,7 +329,7 @@ void EdgeIntersection::HoldFlexibleDomain() {
     return;
   }
   int heldSide = 0;
-  if (!edge_.IsNonManifold() && trials_.grownSurfaces == 0) heldSide = IsAcrossFace(2) ? 2 : IsAcrossFace(1) ? 1 : 0;
+  if (!edge_.IsNonManifold() && trials_.grownSurfaces <= 1) heldSide = IsAcrossFace(2) ? 2 : IsAcrossFace(1) ? 1 : 0;
   if (heldSide != 0) trials_.grownSurfaces = 1;
   for (int i = 0; i < 2; ++i) {
     VyrTopHealFace* const face = edge_.GetFaceAt(i + 1);
@@ -338,7 +341,7 @@ void EdgeIntersection::HoldFlexibleDomain() {
         largest.IsContaining(starts[i], run_.resolution) && largest.IsContaining(ends[i], run_.resolution);
     if (heldSide == i + 1) {
       face->GetFace()->GetParamLimits(limits[i]);
-    } else if (const VyrSurLimits* const domain = isInside ? face->GetDomain() : nullptr) {
+    } else if (const VyrSurLimits* const domain = isInside && !trials_.grownBeside ? face->GetDomain() : nullptr) {
       VyrGeoFactory* const factory = edge_.GetContainer()->GetFactory();
       limits[i] = *domain;
       VyrTopHealExtendSurLimitsToParam(factory, surfaces[i], limits[i], starts[i], isChanged);
@@ -399,24 +402,42 @@ void EdgeIntersection::ExtrapolateSurfacesForSharp() {
     trials_.grownSurfaces = 7;
     return;
   }
-  const bool fits = (count == 2 && trials_.grownSurfaces == 0) ||
+  const bool fits = (count == 2 && trials_.grownSurfaces <= 1) ||
                     (count == 4 && (trials_.grownSurfaces == 2 || trials_.grownSurfaces == 3));
   if (trials_.nbCurves != 2 || !fits) edge_.ThrowInvalidInput();
+  const VyrListPtrVyrEdgeCurve curves{edge_.curvesToRelease_[count - 2].get(), edge_.curvesToRelease_[count - 1].get()};
+  if (!GrowWhereCurvesStop(curves, nullptr) && trials_.grownSurfaces != 1) trials_.grownSurfaces = 6;
+}
+
+// So may one that stops there before its other end.
+void EdgeIntersection::ExtrapolateSurfacesToEnd(const VyrTopHealEndRecord& missed) {
+  if (trials_.grownBeside != 0) return;
+  if (trials_.grownSurfaces > 1) {
+    trials_.grownSurfaces = 7;
+    return;
+  }
+  GrowWhereCurvesStop({healed_.curve}, &missed);
+}
+
+bool EdgeIntersection::GrowWhereCurvesStop(const VyrListPtrVyrEdgeCurve& curves, const VyrTopHealEndRecord* missed) {
+  const bool isHeld = trials_.grownSurfaces == 1;
   bool isAny = false;
   for (int i = 0; i < 2; ++i) {
     VyrTopOpFace* const face = sides_[i].face;
     VyrSurface* const surface = sides_[i].surface;
-    if (face->IsNotOfKind1()) continue;
+    if (face->IsNotOfKind1() || (isHeld && IsAcrossFace(i + 1))) continue;
     VyrSurLimits limits = surface->GetLimits();
     VyrRawColl<VyrSurParam> atBorder;
-    for (int k = count - 2; k < count; ++k) {
-      const VyrPCurve* const pcurve = edge_.curvesToRelease_[k]->GetPCurve(surface);
+    const auto add = [&](const VyrSurParam& at) {
+      if (!limits.IsContaining(at, -run_.resolution)) atBorder.Append(at);
+    };
+    for (const VyrEdgeCurve* const curve : curves) {
+      const VyrPCurve* const pcurve = curve->GetPCurve(surface);
       if (VyrIsMissing({pcurve})) continue;
-      for (const VyrCrvParam end : {pcurve->GetLimits().GetLow(), pcurve->GetLimits().GetHigh()}) {
-        const VyrSurParam at = pcurve->EvalSurParam(end);
-        if (!limits.IsContaining(at, -run_.resolution)) atBorder.Append(at);
-      }
+      add(pcurve->EvalSurParam(pcurve->GetLimits().GetLow()));
+      add(pcurve->EvalSurParam(pcurve->GetLimits().GetHigh()));
     }
+    if (missed) add(missed->params[i]);
     bool isChanged = false, isExtrapolated = false;
     if (atBorder.Size() == 2) {
       VyrTopHealExtrapolateSurfaceLimits(edge_.GetContainer()->GetFactory(), edge_.GetSoftwareConfiguration(), surface,
@@ -428,11 +449,13 @@ void EdgeIntersection::ExtrapolateSurfacesForSharp() {
     if (!isExtrapolated) continue;
     isAny = true;
     // 2 the first alone, 3 the second alone, 4 and 5 both in the order in which they grew.
-    if (trials_.grownSurfaces == 0) {
+    if (isHeld) {
+      trials_.grownBeside = 1;
+    } else if (trials_.grownSurfaces == 0) {
       trials_.grownSurfaces = i == 0 ? 2 : 3;
     } else if (trials_.grownSurfaces == (i == 0 ? 3 : 2)) {
       trials_.grownSurfaces = i == 0 ? 5 : 4;
     }
   }
-  if (!isAny) trials_.grownSurfaces = 6;
+  return isAny;
 }

@@ -117,12 +117,14 @@ void VyrTopHealEdge::RetryWithGrownSurfaces() {
     VyrKroOutput::GetOut() << "\nIntersection_KO_pour_la_reconstruction_de_l_edge : " << GetEdge()->GetTag() << "\n";
     ThrowBadTopology();
   }
-  const bool isFirst = trials_.grownSurfaces == 1;
-  if (isFirst) trials_.grownSurfaces = 7;
+  const bool staysInFace = trials_.grownBeside == 1;
+  const bool leavesFace = trials_.grownSurfaces == 1 && !staysInFace;
+  if (staysInFace) trials_.grownBeside = 2;
+  if (leavesFace) trials_.grownSurfaces = 7;
   ResetHealedGeometry();
   RunComputeHealedCurve();
   if (trials_.nbFailed != 0) ThrowBadTopology();
-  if (isFirst) VyrGetHealContainer(this)->GetContext()->SetAutoLightResult(false);
+  if (leavesFace) VyrGetHealContainer(this)->GetContext()->SetAutoLightResult(false);
 }
 
 void VyrTopHealEdge::HealSharp() {
