@@ -26,6 +26,9 @@ inline constexpr const char* kPassedVertex =
 inline constexpr const char* kSeam =
     "a changed face reaches a seam or slit, an edge that ends where it starts, or a place where the body touches "
     "itself: part that face there first, as into halves";
+inline constexpr const char* kLeftSeam =
+    "an edge between changed faces ends on a smooth edge beside them and would leave it: move them along that one, or "
+    "cut the hole through the finished body, so that its walls are whole there";
 inline constexpr const char* kEdgesWithoutCorners =
     "sharp and smooth edges are healed with their corners: leave SetHealEdgesOnly out";
 inline constexpr const char* kStillCross =

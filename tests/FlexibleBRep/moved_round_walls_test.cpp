@@ -831,20 +831,20 @@ TEST_F(FlexiblePlusTest, MovesAFlangeDownFromItsLid) {
   EXPECT_NEAR(MeasureArea(result), VyrPI * (5.25 * 5.25 + 9.25 * std::hypot(1.25, 5)), 1e-2);
 }
 
-// Near the top of a dome the rims of a moved hole rise over its former walls and sink below them, between corners that
-// hardly do.
-TEST_F(FlexiblePlusTest, MovesAHoleNearTheTopOfADome) {
-  VyrTopData data(level_);
-  const auto run = [this](auto* made) {
-    const std::unique_ptr<VyrTopOperator> op(made);
-    op->Run();
-    return Keep(op->GetResult());
-  };
-  VyrBody* const dome = Keep(MakePartOfDome(*factory_, 100, 60, {0, 0, 0}, {100, 60, 0}));
-  VyrMathDirection down(0, 0, -1);
-  constexpr double kRadius = 8, kThickness = 2;
-  for (const double aside : {-1.0, 0.0, 2.0}) {
-    VyrCurve* circle = factory_->CreateCircle(VyrMathPlane({50, 30 + aside, 50}), kRadius);
+// A dome of 100 x 60 with a hole, pushed down to a panel.
+class HoledDomeTest : public FlexiblePlusTest {
+protected:
+  static constexpr double kRadius = 8, kThickness = 2;
+
+  void MakePanel(VyrBody* dome, const VyrMathPoint& above) {
+    const auto run = [this](auto* made) {
+      const std::unique_ptr<VyrTopOperator> op(made);
+      op->Run();
+      return Keep(op->GetResult());
+    };
+    VyrTopData data(level_);
+    VyrMathDirection down(0, 0, -1);
+    VyrCurve* circle = factory_->CreateCircle(VyrMathPlane(above), kRadius);
     VyrBody* const ring = Keep(VyrCreateWire(factory_, &data, 1, &circle, nullptr, nullptr));
     VyrBody* const rim = run(VyrCreateTopProject(factory_, &data, ring, dome, &down));
     VyrBody* const open =
@@ -852,22 +852,49 @@ TEST_F(FlexiblePlusTest, MovesAHoleNearTheTopOfADome) {
     VyrPrismBasic push(factory_, &data, open, down, 0, kThickness);
     push.SetSurfacicResult(0);
     push.Run();
-    VyrBody* const part = Keep(push.GetResult());
-    VyrListPtrVyrFace walls;
-    for (VyrFace* const face : CellsOf<VyrFace>(part)) {
+    panel_ = Keep(push.GetResult());
+    walls_.RemoveAll();
+    for (VyrFace* const face : CellsOf<VyrFace>(panel_)) {
       VyrMathBox extent;
       face->GetBoundingBox(extent);
-      if (extent.GetSize().GetX() < 3 * kRadius && extent.GetSize().GetY() < 3 * kRadius) walls.Append(face);
+      if (extent.GetSize().GetX() < 3 * kRadius && extent.GetSize().GetY() < 3 * kRadius) walls_.Append(face);
     }
-    ASSERT_EQ(walls.Size(), 2);
+  }
+  void MoveHole(const VyrMathVector& way) {
+    const auto flexible = MakeOperator(panel_);
+    flexible->SetFacesTransfo(walls_, Shift(way));
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), kThickness * (6000 - VyrPI * kRadius * kRadius), 0.5);
+  }
+
+  VyrBody* panel_ = nullptr;
+  VyrListPtrVyrFace walls_;
+};
+
+// Near the top the rims rise over the former walls and sink below them, between corners that hardly do.
+TEST_F(HoledDomeTest, MovesTheHoleNearTheTop) {
+  VyrBody* const dome = Keep(MakePartOfDome(*factory_, 100, 60, {0, 0, 0}, {100, 60, 0}));
+  for (const double aside : {-1.0, 0.0, 2.0}) {
+    MakePanel(dome, {50, 30 + aside, 50});
     for (const VyrMathVector& way : {VyrMathVector(0, 1, 0), VyrMathVector(0, -3, 0), VyrMathVector(2, 1, 0)}) {
-      const auto flexible = MakeOperator(part);
-      flexible->SetFacesTransfo(walls, Shift(way));
-      ASSERT_EQ(flexible->Run(), 0) << aside;
-      VyrBody* const result = Keep(flexible->GetResult());
-      EXPECT_EQ(FindFaults(result), "");
-      EXPECT_NEAR(MeasureVolume(result), kThickness * (6000 - VyrPI * kRadius * kRadius), 0.5);
+      MoveHole(way);
     }
+  }
+}
+
+// The walls are parted where the patches of the dome meet, and keep to that line.
+TEST_F(HoledDomeTest, MovesTheHoleAlongASeamOnly) {
+  VyrListPtrVyrBody patches{Keep(MakePartOfDome(*factory_, 100, 60, {0, 0, 0}, {50, 60, 0})),
+                            Keep(MakePartOfDome(*factory_, 100, 60, {50, 0, 0}, {100, 60, 0}))};
+  MakePanel(Keep(JoinSheets(patches, 0.01)), {50, 30, 50});
+  MoveHole({0, 2, 0});
+  try {
+    MoveHole({2, 0, 0});
+    FAIL();
+  } catch (const VyrError& error) {
+    EXPECT_NE(std::string(error.what()).find("cut the hole through the finished body"), std::string::npos);
   }
 }
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "GuideCases.h"
+#include "HealReasons.h"
 #include "VyrAs.h"
 #include "VyrDistanceMinPtCrv.h"
 #include "VyrEdge.h"
@@ -317,7 +318,7 @@ void GuideCases::CrossCurves(VyrCurve* a, VyrCurve* b, VyrTopOpFace* faceA, VyrT
     nearest = distance;
     for (const int i : {0, 1}) places[i] = crossing->GetMathPoint(i + 1), params[i] = crossing->GetCurveParam(i + 1);
   }
-  if (nearest == farthest) vertex_.ThrowBadTopology();
+  if (nearest == farthest) vertex_.ThrowBadTopology(was ? kLeftSeam : nullptr);
   const auto getParam = [&](VyrCurve* curve, VyrTopOpFace* face, int which) {
     if (const auto* const pcurve = VyrAs<VyrPCurve>(curve); pcurve && pcurve->GetSurface() == face->GetSurface()) {
       return pcurve->EvalSurParam(params[which - 1]);
@@ -422,7 +423,8 @@ void GuideCases::ComputeGuidesForFourEdgesOneSpec() {
     CrossCurves(given->GetHealedPCurve(flexible), smooth->GetPCurveOfFace(rigid), flexible, rigid, onFlexible, onRigid,
                 &was);
     const VyrMathPoint place = flexible->GetSurface()->EvalPoint(onFlexible);
-    if (place.DistanceTo(rigid->GetSurface()->EvalPoint(onRigid)) > run_.resolution) vertex_.ThrowBadTopology();
+    if (place.DistanceTo(rigid->GetSurface()->EvalPoint(onRigid)) > run_.resolution)
+      vertex_.ThrowBadTopology(kLeftSeam);
     vertex_.GiveGuide(plain[i], flexible, onFlexible, rigid, onRigid);
   }
 }
