@@ -6,6 +6,8 @@
 
 // Healings of one edge before it counts as hopeless.
 inline constexpr int kMostAttempts = 4;
+// How far the two places of a guide point may lie apart in flexible mode, in resolutions.
+inline constexpr double kWidestGuide = 9.9;
 
 inline double GetCoordinate(const VyrSurParam& at, VyrIsoParameter direction) {
   return direction == VyrIsoU ? at.GetU() : at.GetV();

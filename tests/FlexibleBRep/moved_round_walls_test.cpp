@@ -108,6 +108,31 @@ TEST_F(FlexiblePlusTest, MovesWallsBesideAGap) {
   }
 }
 
+// The free-form halves of a wall stand farther apart than a corner may lie from either: each goes on by itself, also
+// where gaps may come about.
+TEST_F(FlexiblePlusTest, MovesAFloorUnderAStep) {
+  constexpr double kStep = 0.04;
+  const VyrMathVector x(100, 0, 0), y(0, 60, 0), z(0, 0, 10);
+  VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {0, 0, 0}, y, x)), Keep(MakeSheet(*factory_, {0, 0, 10}, x, y)),
+                           Keep(MakeSheet(*factory_, {0, 60, 0}, z, x)), Keep(MakeSheet(*factory_, {0, 0, 0}, z, y)),
+                           Keep(MakeSheet(*factory_, {100, 0, 0}, y, z))};
+  for (const VyrMathPoint& from : {VyrMathPoint(0, 0, 0), VyrMathPoint(50, kStep, 0)}) {
+    const std::vector<VyrMathPoint> poles{from, from + x / 2, from + z, from + x / 2 + z};
+    sheets.Append(
+        Keep(MakeSurfaceBody(*factory_, factory_->CreateNurbsSurface(1, {0, 50}, {2, 2}, 1, {0, 10}, {2, 2}, poles))));
+  }
+  VyrBody* const box = Keep(MakeHealed(factory_, data_, Keep(JoinSheets(sheets, 0.1))));
+  const double area = MeasureArea(box);
+  for (const double allowed : {0.0, 0.1}) {
+    const auto flexible = MakeOperator(box);
+    VyrListPtrVyrFace floor{CellAt<VyrFace>(box, {50, 30, 0})};
+    flexible->SetFacesTransfo(floor, Shift({0, 0, -5}));
+    if (allowed > 0) flexible->SetGapCreationTol(allowed);
+    ASSERT_EQ(flexible->Run(), 0) << allowed;
+    EXPECT_NEAR(MeasureArea(Keep(flexible->GetResult())), area + 320 * 5, 50 * kStep + 0.5);
+  }
+}
+
 // Healing leaves smooth edges as they are: both halves of the wall go on apart, and lean over their seams.
 TEST_F(FlexiblePlusTest, MovesTheFootOfRoundPartsWhoseHalvesStandApart) {
   VyrBody* const pin = Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis(), 5, 10)));

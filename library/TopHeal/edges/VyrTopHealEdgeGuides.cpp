@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "EdgeHealingTools.h"
 #include "HealReasons.h"
 #include "VyrAs.h"
 #include "VyrEdgeCurve.h"
@@ -31,7 +32,7 @@ void VyrTopHealEdge::SetEndSurParams(VyrTopOpVertex* vertex, std::unique_ptr<Vyr
   if (accepted) *accepted = true;
   if (run_.flexibleMode) {
     const VyrMathPoint first = record->surfaces[0]->EvalPoint(record->params[0]);
-    if (first.DistanceTo(record->surfaces[1]->EvalPoint(record->params[1])) > 9.9 * run_.resolution) {
+    if (first.DistanceTo(record->surfaces[1]->EvalPoint(record->params[1])) > kWidestGuide * run_.resolution) {
       if (!accepted) ThrowBadTopology(kWideGap);
       *accepted = false;
       return;

@@ -1,6 +1,7 @@
 // The vertex lies where the curve of one edge meets the face on its other side. A curve that stops short goes on.
 #include <algorithm>
 
+#include "EdgeHealingTools.h"
 #include "GuideSolvers.h"
 #include "MovedParameters.h"
 #include "VyrBody.h"
@@ -255,10 +256,10 @@ bool GuideSolvers::BringTogether(VyrTopHealEdge* edge, const VyrSurface& surface
   double allowed = run_.flexibleMode ? 5 * run_.resolution : run_.resolution;
   if (trigger > run_.resolution && trigger < 10 * run_.resolution) allowed = trigger;
   if (run_.gapCreationTolerance > run_.resolution) allowed = run_.gapCreationTolerance;
-  // What stands apart in the input goes on doing so, here perhaps at a slant. No edge takes a guide half-way over a
-  // wide gap, whatever is allowed.
-  const double bridged = std::min(allowed, 19.8 * run_.resolution);
-  if (run_.flexibleMode && !edge->HasExternalCurveSpec() && apart > bridged && apart < 2 * curve.GetGap()) return true;
+  // What stands apart in the input goes on doing so, here perhaps at a slant: also where a gap may come about, but a
+  // place in the middle would lie too far from both sides.
+  const double closable = std::min(allowed, 2 * kWidestGuide * run_.resolution);
+  if (run_.flexibleMode && !edge->HasExternalCurveSpec() && apart > closable && apart < 2 * curve.GetGap()) return true;
   if (apart > allowed) {
     if (!run_.flexibleMode) return false;
     if (!vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_R29SP2_RunXCrvSur) || sides[0].isNear == sides[1].isNear) {
