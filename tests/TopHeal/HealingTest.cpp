@@ -647,6 +647,29 @@ TEST_F(HealingTest, ABoreOfAnOlderModelIsHealedAsItWas) {
   }
 }
 
+// A flat of a cone meets it at a small angle. Where the halves of the cone have slipped, its border keeps a gap, but
+// the rim at the other end of their seam does not.
+TEST_F(HealingTest, ClosesTheRimBeyondAFlatOfACone) {
+  VyrBody* part = Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis(), 10, 30)));
+  for (const VyrMathPoint& corner : {VyrMathPoint(7, -20, -5), VyrMathPoint(-20, -20, 15)}) {
+    VyrBody* const cutter = Keep(MakeFreeShells(MakeBox(*factory_, corner, 40, 40, 40)));
+    const std::unique_ptr<VyrHybTrim> cut(
+        VyrCreateTopTrimShell(factory_, &data_, part, cutter, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    cut->Run();
+    part = Keep(cut->GetResult());
+  }
+  for (const double way : {2, 3, 4}) {
+    const VyrBody* const healed = Heal(Join(TakeApartAndSlip(part, 0.004, way), 0.02));
+    for (const VyrEdge* const edge : CellsOf<VyrEdge>(healed)) {
+      VyrMathBox extent;
+      edge->GetBoundingBox(extent);
+      if (extent.GetCenter().GetZ() > 14.9) {
+        EXPECT_LT(edge->GetGap(), 1e-3) << way;
+      }
+    }
+  }
+}
+
 // Half a ball of patches, cut between their seams: healed, borders end a few resolutions beside the poles, and are
 // meshed.
 TEST_F(HealingTest, BordersBesideAPoleAreMeshed) {
