@@ -877,7 +877,10 @@ protected:
     VyrPrismBasic push(factory_, &data, open, down, 0, kThickness);
     push.SetSurfacicResult(0);
     push.Run();
-    panel_ = Keep(push.GetResult());
+    TakePanel(Keep(push.GetResult()));
+  }
+  void TakePanel(VyrBody* panel) {
+    panel_ = panel;
     walls_.RemoveAll();
     for (VyrFace* const face : CellsOf<VyrFace>(panel_)) {
       VyrMathBox extent;
@@ -907,6 +910,15 @@ TEST_F(HoledDomeTest, MovesTheHoleNearTheTop) {
       MoveHole(way);
     }
   }
+}
+
+// One half of its wall lies 0.03 aside, as imports have it.
+TEST_F(HoledDomeTest, MovesAHoleWhoseHalvesStandApart) {
+  MakePanel(Keep(MakePartOfDome(*factory_, 100, 60, {0, 0, 0}, {100, 60, 0})), {50, 30, 50});
+  std::vector<VyrMathVector> shifts;
+  for (VyrFace* const face : CellsOf<VyrFace>(panel_)) shifts.emplace_back(face == walls_[1] ? 0.03 : 0.0, 0.0, 0.0);
+  TakePanel(Keep(MakeHealed(factory_, data_, Keep(JoinShiftedFaces(panel_, shifts, 0.1)))));
+  MoveHole({1, 2, 0});
 }
 
 // The walls are parted where the patches of the dome meet, and keep to that line.

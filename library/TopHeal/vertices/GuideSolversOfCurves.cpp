@@ -259,7 +259,8 @@ bool GuideSolvers::BringTogether(VyrTopHealEdge* edge, const VyrSurface& surface
   // What stands apart in the input goes on doing so, here perhaps at a slant: also where a gap may come about, but a
   // place in the middle would lie too far from both sides.
   const double closable = std::min(allowed, 2 * kWidestGuide * run_.resolution);
-  if (run_.flexibleMode && !edge->HasExternalCurveSpec() && apart > closable && apart < 2 * curve.GetGap()) return true;
+  const bool isKept = !edge->HasExternalCurveSpec() || (sides[0].face->IsFlexible() && sides[1].face->IsFlexible());
+  if (run_.flexibleMode && isKept && apart > closable && apart < 2 * curve.GetGap()) return true;
   if (apart > allowed) {
     if (!run_.flexibleMode) return false;
     if (!vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_R29SP2_RunXCrvSur) || sides[0].isNear == sides[1].isNear) {
