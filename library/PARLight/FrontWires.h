@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "ShellFront.h"
+#include "VyrBoxTree.h"
 
 class SweptBand;
 class VyrFaceTree;
@@ -62,8 +63,9 @@ private:
   static void MarkTurned(Part& part);
   VyrTraceNode MoveTo(const VyrMathPoint& place, int face, VyrTraceNode node) const;
   void CutParts();
-  void AddCutsAtCrossings(std::vector<std::vector<Cut>>& cuts);
-  void AddCutsAtCusps(std::vector<std::vector<Cut>>& cuts) const;
+  VyrBoxTree MakeTreeOfParts() const;
+  void AddCutsAtCrossings(const VyrBoxTree& tree, std::vector<std::vector<Cut>>& cuts);
+  void AddCutsAtEnds(const VyrBoxTree& tree, std::vector<std::vector<Cut>>& cuts) const;
   bool MeetAtJoint(const Part& a, const Part& b, const VyrMathPoint& place) const;
   void SplitPart(const Part& whole, std::vector<Cut> cuts, std::vector<Part>& parts) const;
   // Its middle lies on the curve of the nodes.

@@ -786,27 +786,42 @@ TEST_F(GeodesicParallel, InsideAPlateThatIsPartedAtAWindow) {
   }
 }
 
-// Past a window, over a joint: the lines are straight up to their tips.
+// Past a window, over a joint, the lines about a triangle go straight on up to their tips, on a round plate as on a
+// flat one.
 TEST_F(GeodesicParallel, RunsStraightToItsTips) {
-  PatchBody parts(*factory_);
-  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
-  parts.AddFace(plane, {parts.MakePolygon(plane, {{-40, -40}, {3, -40}, {3, 40}, {-40, 40}})});
-  parts.AddFace(plane, {parts.MakePolygon(plane, {{3, -40}, {40, -40}, {40, 40}, {3, 40}}),
-                        parts.MakePolygon(plane, {{12, -3}, {12, 3}, {14, 3}, {14, -3}})});
-  VyrBody* const plate = Keep(parts.MakeShell());
-  VyrBody* const square = Keep(MakePolyline(*factory_, {{-8, -8, 0}, {8, -8, 0}, {8, 8, 0}, {-8, 8, 0}}, true));
-  const VyrBody* const result = Offset(square, plate, 12, -1);
-  ASSERT_TRUE(result);
-  EXPECT_NEAR(MeasureLength(result), 4 * 40 - 6, 1e-2);
-  for (const VyrEdge* const edge : CellsOf<VyrEdge>(result)) {
-    VyrMathVector chord = edge->GetEndVertex()->GetMathPoint() - edge->GetStartVertex()->GetMathPoint();
-    chord.Normalize();
-    VyrCrvParam ends[2];
-    edge->GetEndParams(ends[0], ends[1]);
-    for (const VyrCrvParam& end : ends) {
-      VyrMathVector along;
-      edge->GetTangent(end, along);
-      EXPECT_LT((along ^ chord).Norm(), 1e-4);
+  const VyrMathVector up(0, 0, 1);
+  for (const double size : {1, 5}) {
+    VyrSurface* const surfaces[] = {factory_->CreatePlane(VyrMathPlane(VyrMathO, {0, 1, 0}, up)),
+                                    factory_->CreateCylinder({}, 50 * size, -VyrPI, VyrPI, -40 * size, 40 * size)};
+    for (VyrSurface* const surface : surfaces) {
+      PatchBody parts(*factory_);
+      const auto outline = [&](std::vector<VyrSurParam> corners) {
+        for (VyrSurParam& corner : corners) corner = {corner.GetU() * size, corner.GetV() * size};
+        return parts.MakePolygon(surface, corners);
+      };
+      parts.AddFace(surface, {outline({{-50, -40}, {3, -40}, {3, 40}, {-50, 40}})});
+      parts.AddFace(surface, {outline({{3, -40}, {40, -40}, {40, 40}, {3, 40}}),
+                              outline({{12, -3}, {12, 3}, {14, 3}, {14, -3}})});
+      VyrBody* const plate = Keep(parts.MakeShell());
+      const double half = 8 * std::sqrt(3);
+      VyrListPtrVyrCurve sides;
+      for (const PatchBody::Side& side : outline({{-16, 0}, {8, -half}, {8, half}})) sides.Append(side.curve);
+      const VyrBody* const result = Offset(Keep(MakeWireBody(*factory_, sides)), plate, 12 * size, -1);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(MeasureLength(result) / size, 120 * std::sqrt(3) - 6, 1e-2);
+      for (const VyrEdge* const edge : CellsOf<VyrEdge>(result)) {
+        VyrSurParam start, end;
+        surface->GetParam(edge->GetStartVertex()->GetMathPoint(), start);
+        surface->GetParam(edge->GetEndVertex()->GetMathPoint(), end);
+        const double rise = end.GetV() - start.GetV(), slope = rise / std::hypot(end.GetU() - start.GetU(), rise);
+        VyrCrvParam places[2];
+        edge->GetEndParams(places[0], places[1]);
+        for (const VyrCrvParam& place : places) {
+          VyrMathVector along;
+          edge->GetTangent(place, along);
+          EXPECT_NEAR(std::abs(along * up), std::abs(slope), 1e-4) << size;
+        }
+      }
     }
   }
 }

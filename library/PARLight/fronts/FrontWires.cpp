@@ -445,8 +445,9 @@ void FrontWires::MarkTurned(Part& part) {
 }
 
 // Where the front turns back on a part that goes, what is left may end just beside the part that goes on, as behind a
-// round edge that the wire meets square.
-void FrontWires::AddCutsAtCusps(std::vector<std::vector<Cut>>& cuts) const {
+// round edge that the wire meets square. Lines to sharp tips may also run along one another.
+void FrontWires::AddCutsAtEnds(const VyrBoxTree& tree, std::vector<std::vector<Cut>>& cuts) const {
+  constexpr double kAlong = 1e-4;
   std::set<int> cusps;
   for (const Part& part : parts_) {
     if (part.isTurned) cusps.insert({part.joints[0], part.joints[1]});
@@ -454,16 +455,19 @@ void FrontWires::AddCutsAtCusps(std::vector<std::vector<Cut>>& cuts) const {
   for (const Part& part : parts_) {
     for (const int side : {0, 1}) {
       const int joint = part.joints[side];
-      if (part.isTurned || !cusps.contains(joint)) continue;
-      const VyrMathPoint& end = (side ? part.nodes.back() : part.nodes.front()).point;
-      for (std::size_t i = 0; i < parts_.size(); ++i) {
+      const bool isCusp = cusps.contains(joint), isAboutCorner = front_.GetOrigins(part.family).Size() > 1;
+      if (part.isTurned || (!isCusp && !isAboutCorner)) continue;
+      const VyrTraceNode& end = side ? part.nodes.back() : part.nodes.front();
+      for (const int i : tree.Find({end.point, end.point}, resolution_)) {
         const Part& other = parts_[i];
         if (&other == &part || other.isTurned || other.face != part.face || other.joints[0] == joint ||
             other.joints[1] == joint) {
           continue;
         }
-        const auto [distance, at] = FindNearest(other.nodes, end);
-        if (distance <= resolution_ / 2) cuts[i].push_back({at, joint});
+        const auto [distance, at] = FindNearest(other.nodes, end.point);
+        if (distance > resolution_ / 2) continue;
+        const VyrMathVector along = EvalBetween(front_.GetRays(), other.face, other.nodes, at).tangent;
+        if (isCusp || (along ^ end.tangent).Norm() < kAlong) cuts[i].push_back({at, joint});
       }
     }
   }
@@ -479,15 +483,15 @@ VyrTraceNode FrontWires::MoveTo(const VyrMathPoint& place, int face, VyrTraceNod
 
 void FrontWires::CutParts() {
   std::vector<std::vector<Cut>> cuts(parts_.size());
-  AddCutsAtCrossings(cuts);
-  AddCutsAtCusps(cuts);
+  const VyrBoxTree tree = MakeTreeOfParts();
+  AddCutsAtCrossings(tree, cuts);
+  AddCutsAtEnds(tree, cuts);
   std::vector<Part> all;
   for (std::size_t i = 0; i < parts_.size(); ++i) SplitPart(parts_[i], std::move(cuts[i]), all);
   parts_ = std::move(all);
 }
 
-void FrontWires::AddCutsAtCrossings(std::vector<std::vector<Cut>>& cuts) {
-  constexpr double kRoom = 10;
+VyrBoxTree FrontWires::MakeTreeOfParts() const {
   std::vector<VyrMathBox> boxes;
   for (const Part& part : parts_) {
     VyrMathBox& box = boxes.emplace_back();
@@ -499,7 +503,11 @@ void FrontWires::AddCutsAtCrossings(std::vector<std::vector<Cut>>& cuts) {
     }
     box.Inflate(kBow * longest);
   }
-  const VyrBoxTree tree(boxes);
+  return VyrBoxTree(boxes);
+}
+
+void FrontWires::AddCutsAtCrossings(const VyrBoxTree& tree, std::vector<std::vector<Cut>>& cuts) {
+  constexpr double kRoom = 10;
   for (const auto& [a, b] : tree.FindPairs(tree, kRoom * resolution_)) {
     if (b < a || parts_[a].face != parts_[b].face) continue;
     const Nodes &one = parts_[a].nodes, &next = parts_[b].nodes;

@@ -91,21 +91,6 @@ void DropCrowded(std::vector<VyrTraceNode>& nodes, double resolution) {
   nodes = std::move(apart);
 }
 
-// Right before a tip the front turns already: a straight line does not.
-void StraightenEnds(std::vector<VyrTraceNode>& nodes) {
-  constexpr double kStraight = 1e-5, kTurned = 1e-3;
-  const auto straighten = [](VyrTraceNode& end, const VyrTraceNode& next) {
-    VyrMathVector way = end.point - next.point;
-    way.Normalize();
-    if ((next.tangent ^ way).Norm() > kStraight || (end.tangent ^ way).Norm() < kTurned) return;
-    end.tangent = next.tangent;
-    std::ranges::copy(next.dx, end.dx);
-  };
-  if (nodes.size() < 3) return;
-  straighten(nodes.front(), nodes[1]);
-  straighten(nodes.back(), nodes[nodes.size() - 2]);
-}
-
 // Over the gaps of joints lead bridges.
 VyrBody* MakeWire(VyrGeoFactory* factory, VyrTopData& topData, const ShellRays& rays, const FrontWires::Chain& chain,
                   VyrBody* shell) {
@@ -119,7 +104,6 @@ VyrBody* MakeWire(VyrGeoFactory* factory, VyrTopData& topData, const ShellRays& 
     VyrSurface* const surface = rays.GetSurface(piece.face);
     MoveIntoTurn(*surface, nodes);
     DropCrowded(nodes, factory->GetResolution());
-    StraightenEnds(nodes);
     VyrPCurve* const curve = VyrMakePCurve(factory, surface, VyrGetTrack(nodes, surface, 0));
     if (!curve) continue;
     if (last && areApart(*last, nodes.front())) parts.emplace_back();

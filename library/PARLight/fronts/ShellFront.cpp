@@ -444,15 +444,16 @@ ShellFront::String ShellFront::Make(const Family& family, double t) const {
   return string;
 }
 
-// Strings of uneven length: the next one tells where the front runs.
+// Strings of uneven length: the next one tells where the front runs. Beyond a tip it turns, so that one away from there
+// comes first.
 VyrMathVector ShellFront::EvalSlantedTangent(const Family& family, double t, const String& string) const {
-  constexpr double kStep = 1e-5;
+  const double step = std::copysign(1e-5, string.slant);
   VyrMathVector tangent = string.end.tangent;
-  for (const double step : {kStep, -kStep}) {
+  for (const double other : {t - step, t + step}) {
     // What ends on a border runs along that.
-    const ShellRays::Ray next = Shoot(family, family.start(t + step));
-    if (next.isWhole != string.ray.isWhole || next.legs.size() != string.ray.legs.size() ||
-        next.GetLast().face != string.face) {
+    const ShellRays::Ray next = Shoot(family, family.start(other));
+    if (next.isWhole != string.ray.isWhole || next.legs.empty() || next.GetLast().face != string.face ||
+        !std::ranges::equal(next.legs, string.ray.legs, {}, &ShellRays::Leg::exit, &ShellRays::Leg::exit)) {
       continue;
     }
     VyrMathVector way = rays_.EvalPoint(string.face, next.GetLast().to) - string.end.point;
