@@ -132,6 +132,7 @@ TEST_F(Intersections, HaveTheLengthsAndCountsOfClosedForms) {
          return MakeSheet(f, {20, 20, 0}, {10, 0, 0}, {0, 10, 0});
        },
        0, 1, 0},
+      {"line in the plane of a sheet up to its side", level(0), line({20, 5, 0}, {30, 8, 0}), 0, 1, 0},
       {"bodies apart", box, level(11), 0, 0, 0},
       {"line through a sphere", line({-9, 0, 3}, {9, 0, 3}), sphere, 0, 2, 0},
       {"line that touches a sphere", line({-9, 0, 5}, {9, 0, 5}), sphere, 0, 1, 0},

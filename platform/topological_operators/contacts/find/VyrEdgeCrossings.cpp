@@ -415,7 +415,7 @@ std::vector<VyrCrvLimits> VyrEdgeCrossings::FollowTied(int number, VyrEdge* edge
   for (const VyrFaceTrimmer::Piece& part : trimmer.Trim(pcurve, start.GetParam(), end.GetParam(), &touches)) {
     if (part.position == 1) {
       for (const VyrFaceTrimmer::Stop& stop : {part.start, part.end}) {
-        if (stop.place.vertex) corners_.push_back(makeCrossing(stop));
+        if (stop.place.vertex || stop.place.edge) corners_.push_back(makeCrossing(stop));
       }
       continue;
     }
