@@ -26,11 +26,12 @@ std::vector<VyrMathVector2D> GetShifts(const VyrFaceBorder& border, int firstUse
   return shifts;
 }
 
-// The same edges lead back.
-bool IsThereAndBack(const VyrDomain& domain) {
+// Around the border, the edges from this position on are those before it.
+bool LeadsBack(const VyrDomain& domain, int position) {
   const int count = domain.GetNbCells();
-  for (int i = 1; i <= count / 2; ++i) {
-    if (domain.GetCell(i) != domain.GetCell(count + 1 - i)) return false;
+  const auto getCell = [&](int i) { return domain.GetCell((i + count - 1) % count + 1); };
+  for (int i = 0; i < count / 2; ++i) {
+    if (getCell(position + i) != getCell(position - 1 - i)) return false;
   }
   return count % 2 == 0;
 }
@@ -76,8 +77,7 @@ bool VyrFaceLoops::ReadDomain(VyrDomain* domain, const std::vector<VyrMathVector
       return false;
     }
     if (!shifts.empty()) turns = shifts[i - 1];
-    const bool turnsBack = !line.empty() && i > 1 && domain->GetCell(i - 1) == cell;
-    if (shifts.empty() && turnsBack && IsThereAndBack(*domain)) {
+    if (shifts.empty() && !line.empty() && LeadsBack(*domain, i)) {
       turns = turns + GetTurnsAround(line.back().uv, next.front().uv + turns);
     }
     Append(std::move(next), line, turns, !shifts.empty());

@@ -176,14 +176,14 @@ TEST_F(Tessellation, OfAFaceWhoseBorderPassesBesideAPole) {
 // balls, round which a meridian leads there and back.
 TEST_F(Tessellation, OfFacesWithoutCurvesOnThem) {
   constexpr double kRadius = 10;
-  const auto measureFace = [&](VyrBody* border, bool leadsBack) {
+  // By numbers of its edges, below 0 against them.
+  const auto measureFace = [&](VyrBody* border, const std::vector<int>& uses) {
     VyrBody* const body = factory_.CreateBody();
     VyrFace* const face = body->CreateFace(factory_.CreateSphere(VyrMathAxis(), kRadius));
     VyrLoop* const loop = body->CreateLoop(1);
     face->AddDomain(loop);
     const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(border);
-    for (VyrEdge* const edge : edges) loop->AddCell(edge, 1);
-    for (int i = leadsBack ? edges.Size() : 0; i > 0; --i) loop->AddCell(edges[i], -1);
+    for (const int use : uses) loop->AddCell(edges[std::abs(use)], use < 0 ? -1 : 1);
     VyrShell* const shell = body->CreateShell(3);
     shell->AddCell(face);
     body->AddDomain(shell);
@@ -205,14 +205,16 @@ TEST_F(Tessellation, OfFacesWithoutCurvesOnThem) {
         MakeWireBody(factory_, {factory_.CreateCircle(VyrMathPlane(VyrMathO, start, pole ^ start), kRadius, 0, turn),
                                 factory_.CreateCircle(VyrMathPlane(VyrMathO, end, pole), kRadius, 0, VyrPIBY2),
                                 factory_.CreateCircle(VyrMathPlane(VyrMathO, pole, start), kRadius, 0, VyrPIBY2)});
-    EXPECT_NEAR(measureFace(border, false) / (kRadius * kRadius * turn), 1, 0.01) << from << " " << turn;
+    EXPECT_NEAR(measureFace(border, {1, 2, 3}) / (kRadius * kRadius * turn), 1, 0.01) << from << " " << turn;
   }
   for (const double at : {0, 4}) {
     const VyrMathPlane across(VyrMathO, {std::cos(at), std::sin(at), 0}, {0, 0, 1});
-    for (const double middle : {0.0, VyrPIBY2}) {
-      VyrListPtrVyrCurve meridian{factory_.CreateCircle(across, kRadius, -VyrPIBY2, middle)};
-      if (middle < VyrPIBY2) meridian.Append(factory_.CreateCircle(across, kRadius, middle, VyrPIBY2));
-      EXPECT_NEAR(measureFace(MakeWireBody(factory_, meridian), true) / (4 * VyrPI * kRadius * kRadius), 1, 0.01) << at;
+    VyrBody* const whole = MakeWireBody(factory_, {factory_.CreateCircle(across, kRadius, -VyrPIBY2, VyrPIBY2)});
+    VyrBody* const halves = MakeWireBody(factory_, {factory_.CreateCircle(across, kRadius, -VyrPIBY2, 0),
+                                                    factory_.CreateCircle(across, kRadius, 0, VyrPIBY2)});
+    for (const double area :
+         {measureFace(whole, {1, -1}), measureFace(halves, {1, 2, -2, -1}), measureFace(halves, {2, -2, -1, 1})}) {
+      EXPECT_NEAR(area / (4 * VyrPI * kRadius * kRadius), 1, 0.01) << at;
     }
   }
 }
