@@ -564,22 +564,28 @@ TEST_F(Parallel, GoesOnBehindAHole) {
   EXPECT_NEAR(MeasureLength(result), 25, 1e-6);
 }
 
-// The tip of the corner lies beyond the plate, and a hole far smaller than the distance on the way there.
+// The tip of the corner lies beyond the plate, and a hole far smaller than the distance on the way there; the last one
+// only dips a corner into the line.
 TEST_F(Parallel, GoesOnBehindASmallHole) {
-  for (const double half : {0.05, 0.5}) {
+  const struct {
+    double size, x, y, half, aside, gone;
+  } holes[] = {{1, 10, 30, 0.05, 0.05, 0.1}, {1, 10, 30, 0.5, 0.5, 1}, {10, 15, 30.35, 0.5, 0, 0.3}};
+  for (const auto& [size, x, y, half, aside, gone] : holes) {
     PatchBody parts(*factory_);
     VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+    const auto outline = [&](std::vector<VyrSurParam> corners) {
+      for (VyrSurParam& corner : corners) corner = {corner.GetU() * size, corner.GetV() * size};
+      return parts.MakePolygon(plane, corners);
+    };
     parts.AddFace(
-        plane,
-        {parts.MakePolygon(plane, {{-70, -70}, {20, -70}, {20, 50}, {-70, 50}}),
-         parts.MakePolygon(
-             plane, {{10 - half, 30 - half}, {10 - half, 30 + half}, {10 + half, 30 + half}, {10 + half, 30 - half}})});
+        plane, {outline({{-70, -70}, {20, -70}, {20, 50}, {-70, 50}}),
+                outline({{x - half, y - aside}, {x - aside, y + half}, {x + half, y + aside}, {x + aside, y - half}})});
     VyrBody* const plate = Keep(parts.MakeShell());
-    VyrBody* const angle = Keep(MakePolyline(*factory_, {{-60, 0, 0}, {0, 0, 0}, {0, -60, 0}}));
-    const VyrBody* const result = Offset(angle, plate, 30, 1);
+    VyrBody* const angle = Keep(MakePolyline(*factory_, {{-60 * size, 0, 0}, {0, 0, 0}, {0, -60 * size, 0}}));
+    const VyrBody* const result = Offset(angle, plate, 30 * size, 1);
     ASSERT_TRUE(result);
     EXPECT_EQ(result->GetNbDomains(), 2);
-    EXPECT_NEAR(MeasureLength(result), 80 - 2 * half, 1e-3);
+    EXPECT_NEAR(MeasureLength(result) / size, 80 - gone, 1e-3);
   }
 }
 

@@ -197,6 +197,20 @@ bool MakesSharpCorners(VyrExtrapolParallelTool& tool) {
   return kind == VyrExtrapolTangency || kind == VyrExtrapolThickWireStraight;
 }
 
+// The node nearest to the middle: beside holes and edges they crowd.
+VyrMathPoint GetMiddle(const std::vector<VyrTraceNode>& nodes) {
+  const double half = MeasureLength(nodes) / 2;
+  double done = 0, least = half;
+  VyrMathPoint middle = nodes.front().point;
+  for (std::size_t i = 1; i < nodes.size(); ++i) {
+    done += nodes[i].point.DistanceTo(nodes[i - 1].point);
+    if (std::abs(done - half) > least) continue;
+    least = std::abs(done - half);
+    middle = nodes[i].point;
+  }
+  return middle;
+}
+
 // Along all of its lines. Those about corners may be arcs in the place of tips, and on bent shells the ways to a tip
 // are not quite the same ones.
 bool RunsAlongFront(const VyrBody& wires, const ShellFront& front, const std::vector<FrontWires::Chain>& chains,
@@ -208,7 +222,7 @@ bool RunsAlongFront(const VyrBody& wires, const ShellFront& front, const std::ve
       const bool isAboutCorner = front.GetOrigins(piece.family).Size() > 1;
       if (isAboutCorner && front.IsRounded()) return true;
       const double room = tolerance + (isAboutCorner ? kToTip * MeasureLength(piece.nodes) : 0);
-      return places.FindWay(piece.nodes[piece.nodes.size() / 2].point).length <= room;
+      return places.FindWay(GetMiddle(piece.nodes)).length <= room;
     });
   });
 }
