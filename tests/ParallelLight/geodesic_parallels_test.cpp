@@ -825,3 +825,24 @@ TEST_F(GeodesicParallel, RunsStraightToItsTips) {
     }
   }
 }
+
+// The wire turns where the border of a tube begins, which ends the arc about that corner.
+TEST_F(GeodesicParallel, RoundsACornerOnTheBorder) {
+  constexpr double kTurn = 1, kEnd = 0.4;  // of the wire, and up to the border
+  const auto leave = [](double angle) { return VyrSurParam(60 * std::sin(angle), 60 * std::cos(angle)); };
+  for (const double size : {0.1, 1.0}) {
+    VyrCylinder* const tube = factory_->CreateCylinder({}, 50 * size, -VyrPI, VyrPI, -60 * size, 60 * size);
+    const auto scale = [&](const VyrSurParam& at) { return VyrSurParam(at.GetU() * size, at.GetV() * size); };
+    const VyrSurParam corner(0, 0), start = scale({-30, 0}), way = leave(VyrPIBY2 + kTurn);
+    PatchBody parts(*factory_);
+    parts.AddFace(
+        tube, {parts.MakePolygon(tube, {corner, scale(leave(kEnd)), scale({-60, 60}), scale({-60, -60}), scale(way)})});
+    VyrBody* const shell = Keep(parts.MakeShell());
+    VyrBody* const wire =
+        Keep(MakeWireBody(*factory_, {factory_->CreatePLine(tube, start, corner),
+                                      factory_->CreatePLine(tube, corner, scale({way.GetU() / 2, way.GetV() / 2}))}));
+    const VyrBody* const result = Offset(wire, shell, 10 * size, 1, VyrExtrapolCorner);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(MeasureLength(result) / size, 30 + 10 * kEnd, 0.02) << size;
+  }
+}

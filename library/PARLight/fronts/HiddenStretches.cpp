@@ -76,15 +76,17 @@ private:
   static constexpr double kExact = 0.1;  // in resolutions
 
   // A wire on the border bars no way: over joints whose sheets have slipped it may come there early. Nor does a border
-  // that the way leaves by less than a gap.
+  // that the way leaves by less than a gap, or than it is off over a bent shell.
   bool IsBarred(const ShellRays::Ray& back, double length) const {
+    constexpr double kOff = 1e-3;  // for each unit of length
+    const double leeway = std::max(2 * owner_.gap_, margin_ + kOff * length);
     const ShellRays::Leg* const exit = owner_.rays_.FindWayOut(back);
     if (!exit || owner_.guide_.FindWay(exit->exitAt).length <= 2 * margin_) return false;
     const VyrMathVector rest = FindFoot(back, length) - exit->exitAt;
     constexpr int kSteps = 4;
     for (int i = 1; i <= kSteps; ++i) {
       const VyrMathPoint place = exit->exitAt + rest * (static_cast<double>(i) / kSteps);
-      if (VyrGetDistanceFrom(*exit->exit, place) > 2 * owner_.gap_) return true;
+      if (VyrGetDistanceFrom(*exit->exit, place) > leeway) return true;
     }
     return false;
   }
