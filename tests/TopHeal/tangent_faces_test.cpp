@@ -239,15 +239,21 @@ TEST_F(RoundingTest, GrowsWithItsNeighbours) {
   }
 }
 
-// The seam of the new surface lies anywhere, and the edges between the halves stay, for a flat or a hole does. In the
-// flat there is none of them.
+// The seam of the new surface lies anywhere, and the edges between the halves stay, for what has cut the shaft does: a
+// flat that takes one of them, one that parts a half, a hole, and a cone with halves of its own.
 TEST_F(RoundingTest, AShaftThatIsCutGetsANewRadius) {
   const std::function<VyrBody*()> tools[] = {
       [&] {
         return MakeBox(*factory_, {4, -9, -1}, 9, 18, 19);
       },
       [&] {
+        return MakeBox(*factory_, {-9, 4, -1}, 18, 9, 19);
+      },
+      [&] {
         return MakeCylinder(*factory_, VyrMathAxis({0, -9, 5}, {1, 0, 0}, {0, 0, -1}, {0, 1, 0}), 1, 18);
+      },
+      [&] {
+        return MakeCone(*factory_, VyrMathAxis({0, 0, 11}, {1, 0, 0}, {0, -1, 0}, {0, 0, -1}), 7, 7);
       }};
   for (const auto& makeTool : tools) {
     const auto make = [&](double radius) {

@@ -21,6 +21,7 @@
 #include "VyrTopHealFace.h"
 #include "VyrTopHealVertex.h"
 #include "VyrTorus.h"
+#include "VyrVertex.h"
 
 // Two faces that share one round surface: the edge between them is a ruling or a meridian of it. On the seam each face
 // has a p-curve of its own, elsewhere both share one.
@@ -47,10 +48,28 @@ double GetAngleToSeam(const VyrSurface& surface, const VyrTopHealEdge& edge) {
   return std::min(std::abs(at.GetU() - limits.GetLow().GetU()), std::abs(limits.GetHigh().GetU() - at.GetU()));
 }
 
-// Halves of a plain wall may go round with the seam. A mouth, notch or flat holds its place.
-bool HoldsItsPlace(const VyrTopHealFace& face) {
-  constexpr int kPlain = 4;
-  return VyrCellsOf<VyrEdge>(face.GetFace()).Size() > kPlain;
+// Halves of a plain wall may go round with the seam. A mouth, notch or flat holds its place, and there the border has
+// corners beside those of the two edges.
+bool HasOtherCorners(const VyrTopHealFace& face, const VyrTopHealEdge& edge, const VyrTopHealEdge& other) {
+  const auto isAtNeither = [&](const VyrVertex* corner) {
+    return !corner->IsBounding(edge.GetEdge()) && !corner->IsBounding(other.GetEdge());
+  };
+  return std::ranges::any_of(VyrCellsOf<VyrVertex>(face.GetFace()), isAtNeither);
+}
+
+// So does the edge between the halves of a chamfer. That of a rounding goes round with the wall.
+bool MeetsEdgeBeyond(VyrTopHealEdge& edge) {
+  VyrTopOpFace *const face1 = edge.GetFace1(), *const face2 = edge.GetFace2();
+  const auto isBeyond = [&](VyrTopHealEdge* next) {
+    return !next->IsFaceOf(face1) && !next->IsFaceOf(face2) &&
+           !(next->IsCanonicalTangent() && next->GetFace1()->IsTorus());
+  };
+  for (VyrTopOpVertex* const end : {edge.GetStartVertex(), edge.GetEndVertex()}) {
+    VyrListPtrVyrTopHealEdge edges;
+    VyrCastToHealObject(end)->GetEdges(edges);
+    if (std::ranges::any_of(edges, isBeyond)) return true;
+  }
+  return false;
 }
 }  // namespace
 
@@ -65,23 +84,25 @@ void VyrTopHealCanonicalX::RunOnOneSurface() {
   if (isAlone) {
     TurnToEdge(*edge_);
   } else if (twin->isComputed_) {
-    isOnSeam = !twin->GetSeamFlagOfFace(twin->sides_[0].face);
+    isOnSeam = !twin->GetSeamFlagOfFace(twin->edge_->GetFaceAt(1));
   } else {
     VyrTopHealEdge* const other = twin->edge_;
-    // Either half may have been cut in pieces.
-    const Surfaces halves = GetInputSurfaces(*edge_);
-    const bool areSameHalves = GetInputSurfaces(*other) == halves;
+    const bool areSameFaces = other->IsFaceOf(sides_[0].face) && other->IsFaceOf(sides_[1].face);
     // Halves with a surface each had no seam in common: the edge beside the new one takes it.
-    const bool hadSeam = halves.first == halves.second;
+    const bool hadSeam = GetInputSurface(*sides_[0].face) == GetInputSurface(*sides_[1].face);
     isOnSeam = hadSeam ? IsOnInputSeam()
                        : GetAngleToSeam(*sides_[0].surface, *edge_) <= GetAngleToSeam(*sides_[0].surface, *other);
-    if (!areSameHalves || (hadSeam && twin->IsOnInputSeam() == isOnSeam)) ThrowBadTopology();
-    const bool areSameFaces = other->IsFaceOf(sides_[0].face) && other->IsFaceOf(sides_[1].face);
-    const bool mayStay = areSameFaces && sides_[0].isMobile &&
-                         VyrIsAtLevel(edge_->GetSoftwareConfiguration(), VyrKroVersionLevel_TopHeal_HalvesStay);
-    if (mayStay && (HoldsItsPlace(*sides_[0].face) || HoldsItsPlace(*sides_[1].face))) {
-      TurnToEdge(isOnSeam ? *edge_ : *other);
-    }
+    // A flat or another bore may have cut a half in pieces.
+    if (GetInputSurfaces(*edge_) != GetInputSurfaces(*other)) ThrowBadTopology();
+    if (hadSeam && twin->IsOnInputSeam() == isOnSeam) ThrowBadTopology();
+    const bool isParted = !areSameFaces && hadSeam && sides_[0].isMobile;
+    const bool mayStay =
+        sides_[0].isMobile && VyrIsAtLevel(edge_->GetSoftwareConfiguration(), VyrKroVersionLevel_TopHeal_HalvesStay);
+    const auto holdsItsPlace = [&] {
+      return HasOtherCorners(*sides_[0].face, *edge_, *other) || HasOtherCorners(*sides_[1].face, *edge_, *other) ||
+             MeetsEdgeBeyond(*edge_) || MeetsEdgeBeyond(*other);
+    };
+    if (isParted || (mayStay && holdsItsPlace())) TurnToEdge(isOnSeam ? *edge_ : *other);
   }
   const VyrSurface& surface = *sides_[0].surface;
 
