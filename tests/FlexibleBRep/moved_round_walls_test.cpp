@@ -290,7 +290,8 @@ TEST_F(FlexiblePlusTest, MovesOpenWallsAlongARoundRim) {
   const VyrMathPoint middle(13 + kRadius * std::cos(start / 2), 4 + kRadius * std::sin(start / 2), kHeight / 2);
   VyrListPtrVyrFace flat{CellAt<VyrFace>(walls, {5, 0, 5})}, round{CellAt<VyrFace>(walls, middle)};
   for (const double by : {0.0, -0.5, 0.7}) {
-    for (const VyrMathVector& way : {VyrMathVector(), VyrMathVector(1, 0, 0), VyrMathVector(-2, 0.4, 0)}) {
+    for (const VyrMathVector& way :
+         {VyrMathVector(), VyrMathVector(1, 0, 0), VyrMathVector(-2, 0.4, 0), VyrMathVector(0, -0.6, 0)}) {
       if (by == 0 && way.Norm() == 0) continue;
       SCOPED_TRACE(std::to_string(by) + " " + std::to_string(way.GetX()));
       const auto flexible = MakeOperator(walls);

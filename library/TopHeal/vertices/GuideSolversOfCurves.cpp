@@ -130,8 +130,10 @@ bool GuideSolvers::RunXCrvSurSharp(VyrTopHealEdge* edge, VyrTopHealEdge* sharp, 
 
 bool GuideSolvers::GrowDomain(VyrTopHealFace* face, VyrSurLimits& domain) {
   const VyrSurLimits before = domain;
-  VyrExtandSurLimits(vertex_.GetSoftwareConfiguration(), before, face->GetFaceSupport()->GetMaxLimits(), 1.0, domain,
-                     face->GetFaceSupport(), 0, 1);
+  // A moved face has another one than in the input. Older models never grew that.
+  VyrSurface* const surface =
+      vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_NearestRim) ? face->GetSurface() : face->GetFaceSupport();
+  VyrExtandSurLimits(vertex_.GetSoftwareConfiguration(), before, surface->GetMaxLimits(), 1.0, domain, surface, 0, 1);
   return !before.IsContaining(domain, run_.resolution);
 }
 
