@@ -255,16 +255,10 @@ TEST_F(RoundingTest, AShaftThatIsCutGetsANewRadius) {
       [&] {
         return MakeCone(*factory_, VyrMathAxis({0, 0, 11}, {1, 0, 0}, {0, -1, 0}, {0, 0, -1}), 7, 7);
       }};
-  for (const auto& makeTool : tools) {
-    const auto make = [&](double radius) {
-      return Keep(Cut(*factory_, MakeCylinder(*factory_, VyrMathAxis(), radius, 10), makeTool()));
-    };
-    VyrBody *const shaft = make(5), *const wanted = make(5.5);
-    VyrSurface* const wall = Keep(factory_->CreateCylinder(VyrMathAxis(), 5.5, 2, 2 + Vyr2PI, -50, 50));
-    const VyrSurLimits limits = wall->GetLimits();
+  const auto run = [&](VyrBody* shaft, VyrSurface* wall, const VyrSurLimits* limits) {
     const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, shaft));
     for (VyrFace* const face : CellsOf<VyrFace>(shaft)) {
-      if (IsRounding(face, 5)) flexible->SetNewSurface(face, wall, &limits);
+      if (IsRounding(face, 5)) flexible->SetNewSurface(face, wall, limits);
     }
     for (VyrEdge* const edge : CellsOf<VyrEdge>(shaft)) {
       VyrListPtrVyrFace beside;
@@ -272,9 +266,24 @@ TEST_F(RoundingTest, AShaftThatIsCutGetsANewRadius) {
       if (IsRounding(beside[1], 5) && IsRounding(beside[2], 5)) flexible->SetCanonicalTangentEdge(edge);
     }
     flexible->Run();
-    VyrBody* const result = Keep(flexible->GetResult());
+    return Keep(flexible->GetResult());
+  };
+  for (const auto& makeTool : tools) {
+    const auto make = [&](const VyrMathAxis& axis, double radius) {
+      return Keep(Cut(*factory_, MakeCylinder(*factory_, axis, radius, 10), makeTool()));
+    };
+    VyrBody* const shaft = make(VyrMathAxis(), 5);
+    VyrSurface* const wall = Keep(factory_->CreateCylinder(VyrMathAxis(), 5.5, 2, 2 + Vyr2PI, -50, 50));
+    const VyrSurLimits limits = wall->GetLimits();
+    VyrBody* const result = run(shaft, wall, &limits);
     EXPECT_EQ(FindFaults(result), "");
-    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(wanted), 1e-3);
+    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(make(VyrMathAxis(), 5.5)), 1e-3);
+
+    // A wall that only moves has its seam where it was, and needs no limits.
+    const VyrMathAxis aside({0.1, 0, 0});
+    VyrBody* const moved = run(shaft, Keep(factory_->CreateCylinder(aside, 5, 0, Vyr2PI, -50, 50)), nullptr);
+    EXPECT_EQ(FindFaults(moved), "");
+    EXPECT_NEAR(MeasureVolume(moved), MeasureVolume(make(aside, 5)), 1e-3);
   }
 }
 

@@ -186,13 +186,6 @@ VyrListPtrVyrEdge FindSeams(VyrBody* body, const VyrListPtrVyrFace& faces) {
   return seams;
 }
 
-// The edges between faces on one surface stay only between whole halves of it.
-bool CanReplace(VyrBody* body, const VyrListPtrVyrFace& faces) {
-  const auto isWhole = [](VyrFace* face) { return VyrCellsOf<VyrEdge>(face).Size() == 4; };
-  const int nbSeams = FindSeams(body, faces).Size();
-  return nbSeams == 0 || (nbSeams == 2 && faces.Size() == 2 && std::ranges::all_of(faces, isWhole));
-}
-
 // The same by surfaces in the new place.
 VyrBody* Replace(Workshop& shop, VyrBody* body, const VyrListPtrVyrFace& faces, const VyrMathVector& way) {
   VyrTopData data;
@@ -238,7 +231,7 @@ std::string Run(int seed) {
   shop.Expect("volume", shop.GetVolume(moved), shop.GetVolume(expected), room);
 
   const int kind = PickKind(dice.Below(1000), std::size(kOptions) + 1);
-  const bool isReplaced = kind == std::size(kOptions) && CanReplace(body, faces);
+  const bool isReplaced = kind == std::size(kOptions);
   const Option& option = kOptions[kind % std::size(kOptions)];
   VyrBody* const other = isReplaced ? Replace(shop, body, faces, way) : Move(shop, body, faces, way, option);
   shop.Expect(isReplaced ? "replaced" : option.name, shop.GetVolume(other), shop.GetVolume(expected), room);

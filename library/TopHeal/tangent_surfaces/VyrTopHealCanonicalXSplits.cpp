@@ -5,6 +5,8 @@
 #include <utility>
 
 #include "HealReasons.h"
+#include "VyrAs.h"
+#include "VyrCanonicalSurface.h"
 #include "VyrCellsOf.h"
 #include "VyrCone.h"
 #include "VyrCylinder.h"
@@ -38,14 +40,24 @@ Surfaces GetInputSurfaces(VyrTopHealEdge& edge) {
   return std::minmax({GetInputSurface(*edge.GetFaceAt(1)), GetInputSurface(*edge.GetFaceAt(2))}, std::less<>());
 }
 
-double GetAngleToSeam(const VyrSurface& surface, const VyrTopHealEdge& edge) {
-  VyrMathPoint start;
-  edge.GetStartVertex()->GetAveragePoint(start);
+double GetAngleToSeam(const VyrSurface& surface, const VyrMathPoint& place) {
   VyrSurParam at;
-  surface.GetBasicSurface()->GetParam(start, at);
+  surface.GetBasicSurface()->GetParam(place, at);
   surface.Rebind(at);
   const VyrSurLimits limits = surface.GetLimits();
   return std::min(std::abs(at.GetU() - limits.GetLow().GetU()), std::abs(limits.GetHigh().GetU() - at.GetU()));
+}
+
+bool IsHalfWay(const VyrSurface& surface, const VyrMathPoint& place, double resolution) {
+  const VyrSurLimits limits = surface.GetLimits();
+  const double half = (limits.GetHigh().GetU() - limits.GetLow().GetU()) / 2;
+  return std::abs(GetAngleToSeam(surface, place) - half) <= resolution;
+}
+
+double GetAngleToSeam(const VyrSurface& surface, const VyrTopHealEdge& edge) {
+  VyrMathPoint start;
+  edge.GetStartVertex()->GetAveragePoint(start);
+  return GetAngleToSeam(surface, start);
 }
 
 // Halves of a plain wall may go round with the seam. A mouth, notch or flat holds its place, and there the border has
@@ -82,7 +94,14 @@ void VyrTopHealCanonicalX::RunOnOneSurface() {
   VyrTopHealCanonicalX* const twin = isAlone ? this : pair[pair[1] == this ? 2 : 1];
   bool isOnSeam = isAlone;
   if (isAlone) {
-    TurnToEdge(*edge_);
+    // Where the seam was in a flat, it may be there again.
+    VyrMathPoint middle;
+    VyrCrvLimits unused;
+    edge_->GetMidPoint(middle, unused);
+    const VyrSurface *const former = GetInputSurface(*sides_[0].face), *const other = GetInputSurface(*sides_[1].face);
+    isOnSeam = former != other || !IsHalfWay(*former, middle, resolution_) ||
+               !IsHalfWay(*sides_[0].surface, GetMiddleOnSurface(*edge_), resolution_);
+    if (isOnSeam) TurnToEdge(*edge_);
   } else if (twin->isComputed_) {
     isOnSeam = !twin->GetSeamFlagOfFace(twin->edge_->GetFaceAt(1));
   } else {
@@ -121,11 +140,22 @@ void VyrTopHealCanonicalX::RunOnOneSurface() {
   }
 }
 
+// Its middle, as the new surface sees it: an axis that has moved takes the edge along.
+VyrMathPoint VyrTopHealCanonicalX::GetMiddleOnSurface(VyrTopHealEdge& edge) const {
+  VyrMathPoint middle;
+  VyrCrvLimits unused;
+  edge.GetMidPoint(middle, unused);
+  const auto* const former = VyrAs<VyrCanonicalSurface>(GetInputSurface(*edge.GetFaceAt(1))->GetBasicSurface());
+  if (!former) return middle;
+  const VyrMathVector along = former->GetAxis().GetThirdDirection(), offset = middle - former->GetAxis().GetOrigin();
+  const auto* const present = static_cast<const VyrCanonicalSurface*>(sides_[0].surface->GetBasicSurface());
+  return present->GetAxis().GetOrigin() + offset - along * (offset * along);
+}
+
 // The seam of the surface that both faces share goes to the edge.
-void VyrTopHealCanonicalX::TurnToEdge(const VyrTopHealEdge& edge) {
-  if (GetAngleToSeam(*sides_[0].surface, edge) <= resolution_) return;
-  VyrMathPoint place;
-  edge.GetStartVertex()->GetAveragePoint(place);
+void VyrTopHealCanonicalX::TurnToEdge(VyrTopHealEdge& edge) {
+  const VyrMathPoint place = GetMiddleOnSurface(edge);
+  if (GetAngleToSeam(*sides_[0].surface, place) <= resolution_) return;
   TurnSurface(sides_[0], place);
   sides_[1].surface = sides_[0].surface;
   sides_[1].isMobile = false;
