@@ -4,6 +4,7 @@
 #include "CellsTest.h"
 #include "CommonEdges.h"
 #include "Cutting.h"
+#include "MovedBody.h"
 #include "PatchBody.h"
 #include "QuillonCuts.h"
 #include "TestBodies.h"
@@ -15,6 +16,7 @@
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrLine.h"
+#include "VyrMathLine.h"
 #include "VyrPCircle.h"
 #include "VyrPLine.h"
 #include "VyrPlane.h"
@@ -285,6 +287,25 @@ TEST_F(RoundingTest, AShaftThatIsCutGetsANewRadius) {
     EXPECT_EQ(FindFaults(moved), "");
     EXPECT_NEAR(MeasureVolume(moved), MeasureVolume(make(aside, 5)), 1e-3);
   }
+}
+
+// There the edges between the halves go round with the wall.
+TEST_F(RoundingTest, AShaftTurnsWithItsKeyway) {
+  VyrBody* const shaft =
+      Keep(Cut(*factory_, MakeCylinder(*factory_, VyrMathAxis(), 5, 10), MakeBox(*factory_, {3.5, -1, 3}, 7, 2, 4)));
+  const VyrMathTransformation turn(1, VyrMathLine(VyrMathO, VyrMathVector(0, 0, 1)));
+  const VyrListPtrVyrFace faces = CellsOf<VyrFace>(shaft), turned = CellsOf<VyrFace>(Keep(MakeMoved(shaft, turn)));
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, shaft));
+  for (int i = 1; i <= faces.Size(); ++i) flexible->SetNewSurface(faces[i], turned[i]->GetSurface());
+  for (VyrEdge* const edge : CellsOf<VyrEdge>(shaft)) {
+    VyrListPtrVyrFace beside;
+    TopologicalBasic::GetBnddFaces(edge, shaft, beside);
+    if (IsRounding(beside[1], 5) && IsRounding(beside[2], 5)) flexible->SetCanonicalTangentEdge(edge);
+  }
+  flexible->Run();
+  VyrBody* const result = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_NEAR(MeasureVolume(result), MeasureVolume(shaft), 1e-3);
 }
 
 // Nobody tells to which side the new surface looks, and the old one lies behind its axis.

@@ -18,6 +18,7 @@
 #include "VyrTopHealCanonicalX.h"
 #include "VyrTopHealCanonicalXMgr.h"
 #include "VyrTopHealCasts.h"
+#include "VyrTopHealContainer.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
@@ -60,6 +61,28 @@ double GetAngleToSeam(const VyrSurface& surface, const VyrTopHealEdge& edge) {
   return GetAngleToSeam(surface, start);
 }
 
+bool IsOfSameSize(const VyrSurface& former, const VyrSurface& present, double resolution) {
+  const auto* const cylinder = VyrAs<VyrCylinder>(former.GetBasicSurface());
+  const auto* const newCylinder = VyrAs<VyrCylinder>(present.GetBasicSurface());
+  if (cylinder && newCylinder) return std::abs(cylinder->GetRadius() - newCylinder->GetRadius()) <= resolution;
+  const auto* const cone = VyrAs<VyrCone>(former.GetBasicSurface());
+  const auto* const newCone = VyrAs<VyrCone>(present.GetBasicSurface());
+  return cone && newCone && std::abs(cone->GetHalfAngle() - newCone->GetHalfAngle()) <= resolution;
+}
+
+// A wall that only moves, and what has cut it, too: the edges between its halves turn with both.
+bool MovesWithItsCuts(VyrTopHealFace& face, const VyrSurface& former, double resolution) {
+  if (!IsOfSameSize(former, *face.GetSurface(), resolution)) return false;
+  VyrTopHealContainer* const container = VyrGetHealContainer(&face);
+  for (int i = 1; i <= container->GetNbHealEdges(); ++i) {
+    VyrTopHealEdge* const edge = container->GetHealEdge(i);
+    if (edge->IsVanished() || !edge->IsFaceOf(&face)) continue;
+    VyrTopOpFace* const beyond = edge->GetOtherFace(&face);
+    if (beyond && beyond->HasReplacedSurface() && beyond->GetSurface() != face.GetSurface()) return true;
+  }
+  return false;
+}
+
 // Halves of a plain wall may go round with the seam. A mouth, notch or flat holds its place, and there the border has
 // corners beside those of the two edges.
 bool HasOtherCorners(const VyrTopHealFace& face, const VyrTopHealEdge& edge, const VyrTopHealEdge& other) {
@@ -85,7 +108,8 @@ bool MeetsEdgeBeyond(VyrTopHealEdge& edge) {
 }
 }  // namespace
 
-// The two edges of such a pair of faces lie on the seam and half-way round. One that is alone lies on the seam.
+// The two edges of such a pair of faces lie on the seam and half-way round. One that is alone lies on the seam, if not
+// half-way as before.
 void VyrTopHealCanonicalX::RunOnOneSurface() {
   VyrListPtrVyrTopHealCanonicalX pair;
   manager_->GetIntersectionsOnSurfacePair(sides_[0].surface, sides_[1].surface, pair);
@@ -93,22 +117,26 @@ void VyrTopHealCanonicalX::RunOnOneSurface() {
   if (pair.Size() != 2 && !isAlone) ThrowBadTopology(kPartOfOneSurface);
   VyrTopHealCanonicalX* const twin = isAlone ? this : pair[pair[1] == this ? 2 : 1];
   bool isOnSeam = isAlone;
+  // Halves with a surface each had no seam in common: the edge beside the new one takes it.
+  const VyrSurface* const former = GetInputSurface(*sides_[0].face);
+  const bool hadSeam = former == GetInputSurface(*sides_[1].face);
+  const bool movesWithCuts = hadSeam && (MovesWithItsCuts(*sides_[0].face, *former, resolution_) ||
+                                         MovesWithItsCuts(*sides_[1].face, *former, resolution_));
   if (isAlone) {
     // Where the seam was in a flat, it may be there again.
     VyrMathPoint middle;
     VyrCrvLimits unused;
     edge_->GetMidPoint(middle, unused);
-    const VyrSurface *const former = GetInputSurface(*sides_[0].face), *const other = GetInputSurface(*sides_[1].face);
-    isOnSeam = former != other || !IsHalfWay(*former, middle, resolution_) ||
-               !IsHalfWay(*sides_[0].surface, GetMiddleOnSurface(*edge_), resolution_);
-    if (isOnSeam) TurnToEdge(*edge_);
+    const bool wasHalfWay = hadSeam && IsHalfWay(*former, middle, resolution_);
+    const bool staysOnSeam = movesWithCuts && GetAngleToSeam(*former, middle) <= resolution_;
+    isOnSeam =
+        !wasHalfWay || !(movesWithCuts || IsHalfWay(*sides_[0].surface, GetMiddleOnSurface(*edge_), resolution_));
+    if (isOnSeam && !staysOnSeam) TurnToEdge(*edge_);
   } else if (twin->isComputed_) {
     isOnSeam = !twin->GetSeamFlagOfFace(twin->edge_->GetFaceAt(1));
   } else {
     VyrTopHealEdge* const other = twin->edge_;
     const bool areSameFaces = other->IsFaceOf(sides_[0].face) && other->IsFaceOf(sides_[1].face);
-    // Halves with a surface each had no seam in common: the edge beside the new one takes it.
-    const bool hadSeam = GetInputSurface(*sides_[0].face) == GetInputSurface(*sides_[1].face);
     isOnSeam = hadSeam ? IsOnInputSeam()
                        : GetAngleToSeam(*sides_[0].surface, *edge_) <= GetAngleToSeam(*sides_[0].surface, *other);
     // A flat or another bore may have cut a half in pieces.
@@ -121,7 +149,7 @@ void VyrTopHealCanonicalX::RunOnOneSurface() {
       return HasOtherCorners(*sides_[0].face, *edge_, *other) || HasOtherCorners(*sides_[1].face, *edge_, *other) ||
              MeetsEdgeBeyond(*edge_) || MeetsEdgeBeyond(*other);
     };
-    if (isParted || (mayStay && holdsItsPlace())) TurnToEdge(isOnSeam ? *edge_ : *other);
+    if (!movesWithCuts && (isParted || (mayStay && holdsItsPlace()))) TurnToEdge(isOnSeam ? *edge_ : *other);
   }
   const VyrSurface& surface = *sides_[0].surface;
 
