@@ -381,10 +381,12 @@ void EdgeIntersection::HoldDomainAroundGuides(double leastMargin) {
     } else {
       limits[i] = surface->GetLimits();
     }
-    // The p-curve of the edge may lie whole turns beside those of its neighbours.
+    // The p-curve of the edge may lie whole turns beside those of its neighbours. Older models keep such gaps.
+    const bool mayTurn = run_.IsAtLevel(VyrKroVersionLevel_TopHeal_NearestRim);
     const VyrSurParam middle = limits[i].GetParam(0.5, 0.5);
-    limits[i].AddInside(VyrGetNearestTurn(*surface, start, middle));
-    limits[i].AddInside(VyrGetNearestTurn(*surface, end, middle));
+    for (const VyrSurParam* const guide : {&start, &end}) {
+      limits[i].AddInside(mayTurn ? VyrGetNearestTurn(*surface, *guide, middle) : *guide);
+    }
     // Between its ends the curve may pass over the border of a free-form surface, as far as the gap is wide.
     if (leastMargin > 0 && !face->IsCanonical()) {
       VyrSurLimits grown = limits[i];
