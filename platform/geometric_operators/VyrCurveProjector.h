@@ -57,6 +57,8 @@ private:
   void AddFeetAlong(double t, const VyrGeoStretch& stretch, std::vector<VyrTraceNode>& feet) const;
   void FindFeetAcross(const VyrMathPoint& from, std::vector<VyrGeoPlace>& places);
   void FindMissed();
+  // In straight lines, but for an angle.
+  bool RunsAlongDirection(const VyrPiece& patch, double sine) const;
   bool MayHaveImage(const VyrPiece& part, const VyrPiece& patch, double margin) const;
   // Whether the image over a patch is known at a parameter of the curve. `from` and `to` tell how far it is.
   bool IsTraced(double t, const VyrPiece& patch, double& from, double& to) const;

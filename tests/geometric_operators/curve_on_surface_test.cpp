@@ -211,6 +211,29 @@ TEST_F(CurveOnSurface, TellsHowFarTheCurveHasGone) {
   }
 }
 
+// On walls that hardly leave the direction.
+TEST_F(CurveOnSurface, HasAnImageOfAShortPart) {
+  VyrCurve* const line = Keep(factory_->CreateLine(VyrMathPoint(-8, 0.01, 20), VyrMathPoint(20, 0.01, 20)));
+  const VyrMathDirection down(5e-4, 0, -1);
+  VyrPlane* const wall = Keep(factory_->CreatePlane(VyrMathPlane({1, 0, 0}, kY, kZ)));
+  wall->SetLimits({{-5, 0, wall}, {5, 10, wall}});
+  const struct {
+    VyrSurface* surface;
+    int images;
+    double part;
+  } cases[] = {{wall, 1, 0.005}, {Cylinder(5, 30), 2, 0.03}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.surface->GetTypeName());
+    const std::unique_ptr<VyrProjectionCrvSur> projection = Project(line, one.surface, &down);
+    EXPECT_EQ(projection->GetNumberOfCurves(), one.images);
+    for (projection->BeginningCurve(); projection->NextCurve();) {
+      VyrCrvParam from, to;
+      projection->GetCurveParams(1, from, to);
+      EXPECT_NEAR(to.GetParam() - from.GetParam(), one.part, 1e-4);
+    }
+  }
+}
+
 // A quarter of a circle that comes straight towards the cylinder at both ends, where its foot stands still.
 TEST_F(CurveOnSurface, AnArcMayEndSquareToTheSurface) {
   for (const double beside : {0.0, 0.0004, -0.0004}) {

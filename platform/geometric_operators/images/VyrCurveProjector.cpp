@@ -21,6 +21,8 @@ constexpr double kSingleImage = 0.5;
 constexpr double kOneImage = 1e-4;
 // A patch that turns less, and is seen from its edge somewhere, has no images of any length.
 constexpr double kEdgeOn = 0.01;
+// A patch that turns less, and leaves the direction by no more than this sine, has an image all along of a short part.
+constexpr double kNearlyPlane = 0.1, kAlong = 0.05;
 constexpr std::size_t kMostPairs = 5000;
 
 }  // namespace
@@ -235,9 +237,13 @@ void VyrCurveProjector::FindMissed() {
   for (std::size_t k = 0; k < open.size() && k < kMostPairs; ++k) {
     const auto [i, j] = open[k];
     const VyrPiece &part = curveTree_[i], &patch = tree_[j];
-    if (part.GetDiagonal() < shortest || patch.GetDiagonal() < shortest || !MayHaveImage(part, patch, 3 * resolution_))
-      continue;
     const bool isFlat = part.smooth && patch.smooth && patch.turn < kSingleImage;
+    if (isFlat && RunsAlongDirection(patch, VyrMathh2)) continue;  // seen from its edge
+    const bool isAlongWay = isFlat && patch.turn < kNearlyPlane && RunsAlongDirection(patch, kAlong);
+    if (part.GetDiagonal() < (isAlongWay ? resolution_ : shortest) || patch.GetDiagonal() < shortest ||
+        !MayHaveImage(part, patch, 3 * resolution_)) {
+      continue;
+    }
     if (isFlat) {
       double from = 0, to = 0;
       if (!IsTraced(part.range.Middle(0), patch, from, to)) StartIn(part, patch);
@@ -245,7 +251,8 @@ void VyrCurveProjector::FindMissed() {
         continue;
       }
     }
-    const int halved = VyrSplitPair(curveTree_, i, tree_, j);
+    // Halves of such a patch would tell no more.
+    const int halved = isAlongWay ? curveTree_.Split(i) : VyrSplitPair(curveTree_, i, tree_, j);
     if (halved == 1) {
       open.push_back({part.firstHalf, j});
       open.push_back({part.secondHalf, j});
@@ -254,6 +261,19 @@ void VyrCurveProjector::FindMissed() {
       open.push_back({i, patch.secondHalf});
     }
   }
+}
+
+bool VyrCurveProjector::RunsAlongDirection(const VyrPiece& patch, double sine) const {
+  if (!equations_->IsAlong()) return false;
+  const VyrMathVector& way = equations_->GetDirection();
+  VyrMathVector normal = patch.middle.d[0] ^ patch.middle.d[1];
+  if (patch.turn < VyrMathh2 && normal.Normalize() > 0) return std::abs(normal * way) <= sine;
+  const auto isAlong = [&](int k) {
+    const double size = patch.range.Size(k), bend = patch.bounds.dd[2 * k] * size * size;
+    const VyrMathVector side = patch.middle.d[k] * size;
+    return bend < resolution_ / 10 && (side ^ way).Norm() <= sine * side.Norm();
+  };
+  return isAlong(0) || isAlong(1);
 }
 
 // Looks along the direction, or along the normal of the patch, which turns a little. What lies within the margin
