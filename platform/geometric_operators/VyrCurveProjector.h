@@ -53,6 +53,7 @@ private:
   class Outline;
 
   void Sample();
+  void Sample(double t);
   void FindFeet(double t, std::vector<VyrTraceNode>& feet);
   void AddFeetAlong(double t, const VyrGeoStretch& stretch, std::vector<VyrTraceNode>& feet) const;
   void FindFeetAcross(const VyrMathPoint& from, std::vector<VyrGeoPlace>& places);
@@ -63,6 +64,8 @@ private:
   // Whether the image over a patch is known at a parameter of the curve. `from` and `to` tell how far it is.
   bool IsTraced(double t, const VyrPiece& patch, double& from, double& to) const;
   void StartIn(const VyrPiece& part, const VyrPiece& patch);
+  // Where the curve is nearest to the centre.
+  bool FindInmost(const Centre& centre, VyrGeoPlace& place);
   bool IsBeforeCentre(const VyrTraceNode& foot) const;
   bool IsKnown(const VyrTraceNode& foot) const;
   void Trace(const VyrTraceNode& foot);

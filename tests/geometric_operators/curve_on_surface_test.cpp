@@ -211,26 +211,38 @@ TEST_F(CurveOnSurface, TellsHowFarTheCurveHasGone) {
   }
 }
 
-// On walls that hardly leave the direction.
+// On walls that hardly leave the direction, and on the far side of what is round where the bound ends beside its
+// middle.
 TEST_F(CurveOnSurface, HasAnImageOfAShortPart) {
-  VyrCurve* const line = Keep(factory_->CreateLine(VyrMathPoint(-8, 0.01, 20), VyrMathPoint(20, 0.01, 20)));
+  constexpr double kBeside = 0.01, kBehind = 0.05;
+  const double part = 2 * std::sqrt(kBehind * (kBehind + 2 * kBeside)), bound = 5 + kBeside + kBehind;
+  VyrCurve* const line = Keep(factory_->CreateLine(VyrMathPoint(-8, kBeside, 20), VyrMathPoint(20, kBeside, 20)));
   const VyrMathDirection down(5e-4, 0, -1);
   VyrPlane* const wall = Keep(factory_->CreatePlane(VyrMathPlane({1, 0, 0}, kY, kZ)));
   wall->SetLimits({{-5, 0, wall}, {5, 10, wall}});
+  const VyrMathAxis middle({0, 0, 20}, kX, kY, kZ);
   const struct {
     VyrSurface* surface;
+    const VyrMathDirection* direction;
+    double bound;
     int images;
     double part;
-  } cases[] = {{wall, 1, 0.005}, {Cylinder(5, 30), 2, 0.03}};
+  } cases[] = {{wall, &down, VyrMathInfinite, 1, 0.005},
+               {Cylinder(5, 30), &down, VyrMathInfinite, 2, 0.03},
+               {Cylinder(5, 30), nullptr, bound, 2, part},
+               {Keep(factory_->CreateSphere(middle, 5)), nullptr, bound, 2, part}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.surface->GetTypeName());
-    const std::unique_ptr<VyrProjectionCrvSur> projection = Project(line, one.surface, &down);
+    const std::unique_ptr<VyrProjectionCrvSur> projection = Project(line, one.surface, one.direction);
+    projection->SetMaxDistance(one.bound);
     EXPECT_EQ(projection->GetNumberOfCurves(), one.images);
+    double shortest = VyrMathInfinite;
     for (projection->BeginningCurve(); projection->NextCurve();) {
       VyrCrvParam from, to;
       projection->GetCurveParams(1, from, to);
-      EXPECT_NEAR(to.GetParam() - from.GetParam(), one.part, 1e-4);
+      shortest = std::min(shortest, to.GetParam() - from.GetParam());
     }
+    EXPECT_NEAR(shortest, one.part, 1e-4);
   }
 }
 

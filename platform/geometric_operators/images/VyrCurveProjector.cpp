@@ -169,17 +169,18 @@ VyrCurveProjector::~VyrCurveProjector() = default;
 
 // Where a curve crosses an axis, the images go straight on: no side is theirs all along.
 void VyrCurveProjector::SetCentre(const Centre& centre) {
-  if (centre.axis.Norm() > 0) {
-    const VyrPiece& whole = curveTree_[VyrPieceTree::kWhole];
-    const double middle = (whole.middle.point - centre.origin) * centre.axis, reach = whole.GetDiagonal() + resolution_;
-    VyrPieceTree axis(VyrMakeView(centre.origin, centre.axis, middle - reach, middle + reach));
-    VyrGeoPlace place;
-    if (VyrFindNearest(axis, curveTree_, VyrMathInfinite, place) &&
-        place.onA.DistanceTo(place.onB) < resolution_ / 100) {
-      return;
-    }
-  }
+  VyrGeoPlace place;
+  const bool isAxis = centre.axis.Norm() > 0;
+  if (isAxis && FindInmost(centre, place) && place.onA.DistanceTo(place.onB) < resolution_ / 100) return;
   centre_ = centre;
+}
+
+bool VyrCurveProjector::FindInmost(const Centre& centre, VyrGeoPlace& place) {
+  const VyrPiece& whole = curveTree_[VyrPieceTree::kWhole];
+  const double middle = (whole.middle.point - centre.origin) * centre.axis, reach = whole.GetDiagonal() + resolution_;
+  VyrPieceTree inside(centre.axis.Norm() > 0 ? VyrMakeView(centre.origin, centre.axis, middle - reach, middle + reach)
+                                             : VyrMakeView(centre.origin));
+  return VyrFindNearest(inside, curveTree_, VyrMathInfinite, place);
 }
 
 void VyrCurveProjector::Run() {
@@ -212,19 +213,25 @@ void VyrCurveProjector::Sample() {
     // From the inside out: an image of the whole curve is then found at once, away from its ends.
     for (int i = 0; i <= kSamples; ++i) {
       const int step = i % 2 == 0 ? kSamples / 2 + i / 2 : kSamples / 2 - (i + 1) / 2;
-      const double t = std::lerp(places[k], places[k + 1], double(step) / kSamples);
-      std::vector<VyrTraceNode> feet;
-      FindFeet(t, feet);
-      // Beside a touch both feet are found as one.
-      if (VyrTraceNode own; !touches_.empty() && FindOnSurface(t, own)) feet.push_back(own);
-      for (const VyrTraceNode& foot : feet) {
-        // On the outline itself the equations say anything about the way.
-        const bool isOnOutline = outline_ && outline_->GetSide(foot, resolution_) == 0;
-        if (isOnOutline && !IsKnown(foot)) TraceOutline(foot, kOneImage * resolution_);
-        if (!IsKnown(foot)) Trace(foot);
-        if (outline_ && !IsKnown(foot)) TraceOutline(foot, resolution_);
-      }
+      Sample(std::lerp(places[k], places[k + 1], double(step) / kSamples));
     }
+  }
+  // Of the far side of a round surface only a short part may lie within the bound.
+  const bool mayEndBehindCentre = centre_ && !isLayDown_ && bound_ < VyrMathInfinite;
+  if (VyrGeoPlace inmost; mayEndBehindCentre && FindInmost(*centre_, inmost)) Sample(inmost.b[0]);
+}
+
+void VyrCurveProjector::Sample(double t) {
+  std::vector<VyrTraceNode> feet;
+  FindFeet(t, feet);
+  // Beside a touch both feet are found as one.
+  if (VyrTraceNode own; !touches_.empty() && FindOnSurface(t, own)) feet.push_back(own);
+  for (const VyrTraceNode& foot : feet) {
+    // On the outline itself the equations say anything about the way.
+    const bool isOnOutline = outline_ && outline_->GetSide(foot, resolution_) == 0;
+    if (isOnOutline && !IsKnown(foot)) TraceOutline(foot, kOneImage * resolution_);
+    if (!IsKnown(foot)) Trace(foot);
+    if (outline_ && !IsKnown(foot)) TraceOutline(foot, resolution_);
   }
 }
 
