@@ -217,9 +217,12 @@ TEST_F(CurveOnSurface, HasAnImageOfAShortPart) {
   constexpr double kBeside = 0.01, kBehind = 0.05;
   const double part = 2 * std::sqrt(kBehind * (kBehind + 2 * kBeside)), bound = 5 + kBeside + kBehind;
   VyrCurve* const line = Keep(factory_->CreateLine(VyrMathPoint(-8, kBeside, 20), VyrMathPoint(20, kBeside, 20)));
-  const VyrMathDirection down(5e-4, 0, -1);
+  const VyrMathDirection straight(0, 0, -1), down(5e-4, 0, -1), leaning(0.03, 0, -1);
   VyrPlane* const wall = Keep(factory_->CreatePlane(VyrMathPlane({1, 0, 0}, kY, kZ)));
   wall->SetLimits({{-5, 0, wall}, {5, 10, wall}});
+  // Only the line in its middle is upright.
+  VyrSurface* const blade = Keep(factory_->CreateNurbsSurface(
+      1, {0, 1}, {2, 2}, 1, {0, 1}, {2, 2}, {{0.4, -3, 0}, {-0.4, 1, 0}, {-0.4, -3, 5}, {0.4, 1, 5}}));
   const VyrMathAxis middle({0, 0, 20}, kX, kY, kZ);
   const struct {
     VyrSurface* surface;
@@ -228,6 +231,8 @@ TEST_F(CurveOnSurface, HasAnImageOfAShortPart) {
     int images;
     double part;
   } cases[] = {{wall, &down, VyrMathInfinite, 1, 0.005},
+               {wall, &leaning, 14, 1, 0.1198},
+               {blade, &straight, VyrMathInfinite, 1, 0.404},
                {Cylinder(5, 30), &down, VyrMathInfinite, 2, 0.03},
                {Cylinder(5, 30), nullptr, bound, 2, part},
                {Keep(factory_->CreateSphere(middle, 5)), nullptr, bound, 2, part}};

@@ -23,6 +23,8 @@ constexpr double kOneImage = 1e-4;
 constexpr double kEdgeOn = 0.01;
 // A patch that turns less, and leaves the direction by no more than this sine, has an image all along of a short part.
 constexpr double kNearlyPlane = 0.1, kAlong = 0.05;
+// One that leaves it by no more than this is seen from its edge: directions are told with some digits only.
+constexpr double kNearlyAlong = 1e-5;
 constexpr std::size_t kMostPairs = 5000;
 
 }  // namespace
@@ -245,8 +247,10 @@ void VyrCurveProjector::FindMissed() {
     const auto [i, j] = open[k];
     const VyrPiece &part = curveTree_[i], &patch = tree_[j];
     const bool isFlat = part.smooth && patch.smooth && patch.turn < kSingleImage;
-    if (isFlat && RunsAlongDirection(patch, VyrMathh2)) continue;  // seen from its edge
-    const bool isAlongWay = isFlat && patch.turn < kNearlyPlane && RunsAlongDirection(patch, kAlong);
+    if (isFlat && RunsAlongDirection(patch, kNearlyAlong)) continue;
+    // A bound may end the image anywhere on the patch.
+    const bool isAlongWay =
+        isFlat && bound_ >= VyrMathInfinite && patch.turn < kNearlyPlane && RunsAlongDirection(patch, kAlong);
     if (part.GetDiagonal() < (isAlongWay ? resolution_ : shortest) || patch.GetDiagonal() < shortest ||
         !MayHaveImage(part, patch, 3 * resolution_)) {
       continue;
@@ -277,8 +281,10 @@ bool VyrCurveProjector::RunsAlongDirection(const VyrPiece& patch, double sine) c
   if (patch.turn < VyrMathh2 && normal.Normalize() > 0) return std::abs(normal * way) <= sine;
   const auto isAlong = [&](int k) {
     const double size = patch.range.Size(k), bend = patch.bounds.dd[2 * k] * size * size;
+    // The lines beside the middle one may lie askew to it.
+    const double twist = patch.bounds.dd[1] * size * patch.range.Size(1 - k) / 2;
     const VyrMathVector side = patch.middle.d[k] * size;
-    return bend < resolution_ / 10 && (side ^ way).Norm() <= sine * side.Norm();
+    return bend < resolution_ / 10 && (side ^ way).Norm() + twist <= sine * side.Norm();
   };
   return isAlong(0) || isAlong(1);
 }
