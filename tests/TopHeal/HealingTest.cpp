@@ -241,7 +241,8 @@ TEST_F(HealingTest, ClosesASplineLidThatLiesAside) {
   EXPECT_LT(GetLargestGap(Heal(joined)), 1e-3);
 }
 
-// Between corners that nearly fit, walls bend out past the border of a free-form floor, which has to grow there.
+// Between corners that nearly fit, walls bend out past the border of a free-form floor, which has to grow there. Older
+// models keep that gap.
 TEST_F(HealingTest, AFloorReachesWallsThatBendOutwards) {
   const auto makeSheet = [&](int degree, const std::vector<VyrMathPoint>& poles) {
     const double length = poles[0].DistanceTo(poles[degree]), width = poles[0].DistanceTo(poles[degree + 1]);
@@ -259,6 +260,8 @@ TEST_F(HealingTest, AFloorReachesWallsThatBendOutwards) {
   VyrBody* const joined = Join(sheets, 0.1);
   ASSERT_GT(GetLargestGap(joined), 0.01);
   EXPECT_LT(GetLargestGap(Heal(joined)), 1e-3);
+  configuration_->SetLevel(20000);
+  EXPECT_GT(GetLargestGap(Heal(joined)), 0.01);
 }
 
 // A rod with a waist, the inner side of a torus, and a flat that meets it at 11 degrees: where the flat lies 0.01 off,
@@ -612,7 +615,8 @@ TEST_F(HealingTest, HealsHolesThatTouchTheSide) {
   }
 }
 
-// Its rims may lie on different turns of the wall. Only the smooth edges between the halves keep their gaps.
+// Its rims may lie on different turns of the wall. Only the smooth edges between the halves keep their gaps. Older
+// models keep others, too, but no rim takes the other way round the bore.
 TEST_F(HealingTest, ClosesTheRimsOfABoreWhereverItsSeamIs) {
   VyrBody* const plate = Keep(MakeFreeShells(MakeBox(*factory_, {-10, -10, 0}, 20, 20, 5)));
   for (const double seam : {2.0, 4.0, 6.0}) {
@@ -624,9 +628,14 @@ TEST_F(HealingTest, ClosesTheRimsOfABoreWhereverItsSeamIs) {
     const std::unique_ptr<VyrHybTrim> cut(VyrCreateTopTrimShell(factory_, &data_, plate, Keep(drill.GetResult()),
                                                                 NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
     cut->Run();
+    VyrBody* const part = Keep(cut->GetResult());
     int nbGaps = 0;
-    Heal(Join(TakeApartAndSlip(Keep(cut->GetResult()), 0.004, 1), 0.02), &nbGaps);
+    Heal(Join(TakeApartAndSlip(part, 0.004, 1), 0.02), &nbGaps);
     EXPECT_EQ(nbGaps, 2) << seam;
+    VyrBody* const slipped = Join(TakeApartAndSlip(part, 0.004, 2), 0.02);
+    configuration_->SetLevel(20000);
+    EXPECT_NEAR(MeasureArea(Heal(slipped)), MeasureArea(slipped), 1) << seam;
+    configuration_->SetLevel(VyrNewestKroLevel);
   }
 }
 
@@ -648,7 +657,7 @@ TEST_F(HealingTest, ABoreOfAnOlderModelIsHealedAsItWas) {
 }
 
 // A flat of a cone meets it at a small angle. Where the halves of the cone have slipped, its border keeps a gap, but
-// the rim at the other end of their seam does not.
+// the rim at the other end of their seam does not, unless the model is older.
 TEST_F(HealingTest, ClosesTheRimBeyondAFlatOfACone) {
   VyrBody* part = Keep(MakeFreeShells(MakeCone(*factory_, VyrMathAxis(), 10, 30)));
   for (const VyrMathPoint& corner : {VyrMathPoint(7, -20, -5), VyrMathPoint(-20, -20, 15)}) {
@@ -668,6 +677,11 @@ TEST_F(HealingTest, ClosesTheRimBeyondAFlatOfACone) {
       }
     }
   }
+  VyrBody* const slipped = Join(TakeApartAndSlip(part, 0.004, 3), 0.02);
+  configuration_->SetLevel(20000);
+  int nbGaps = 0;
+  EXPECT_NEAR(MeasureArea(Heal(slipped, &nbGaps)), MeasureArea(slipped), 1);
+  EXPECT_EQ(nbGaps, 8);
 }
 
 // Half a ball of patches, cut between their seams: healed, borders end a few resolutions beside the poles, and are

@@ -177,7 +177,8 @@ void EdgeIntersection::CompleteExitParams(bool& noStart, bool& noEnd, bool& isHe
     if (!IsWholeLoop(*exits) || edge_.faceSides_) return;
     // An arc that leads round is given up later where former curves may be followed, and older models are built so.
     const bool mayFollow = !run_.flexibleMode && run_.simplificationMode == 0;
-    if (mayFollow && !run_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R27SP1_MultiSols)) return;
+    const bool isGivenUp = mayFollow && !run_.IsAtLevel(VyrKroVersionLevel_FlexPlus_R27SP1_MultiSols);
+    if (isGivenUp && (!ConvertHealedParams() || LeadsRound())) return;
     // Two arcs join the ends: the sides of the faces tell which one is meant.
     edge_.ComputeFaceSides();
     if (++trials_.count > kMostAttempts) edge_.ThrowInvalidInput();
@@ -363,6 +364,7 @@ void EdgeIntersection::HoldDomainAroundGuides(double leastMargin) {
   const double gap = std::max(edge_.gaps_.leastTangent.value_or(0), 5 * run_.resolution);
   const double nearby = std::max(hasGuideMode ? 100 * run_.resolution : 0.0, 2 * gap);
   const double margin = std::max(leastMargin, nearby);
+  const bool keepsGaps = !run_.IsAtLevel(VyrKroVersionLevel_TopHeal_NearestRim);  // as older models do
   VyrSurLimits limits[2];
   for (int i = 0; i < 2; ++i) {
     VyrTopOpFace* const face = sides_[i].face;
@@ -381,14 +383,13 @@ void EdgeIntersection::HoldDomainAroundGuides(double leastMargin) {
     } else {
       limits[i] = surface->GetLimits();
     }
-    // The p-curve of the edge may lie whole turns beside those of its neighbours. Older models keep such gaps.
-    const bool mayTurn = run_.IsAtLevel(VyrKroVersionLevel_TopHeal_NearestRim);
+    // The p-curve of the edge may lie whole turns beside those of its neighbours.
     const VyrSurParam middle = limits[i].GetParam(0.5, 0.5);
     for (const VyrSurParam* const guide : {&start, &end}) {
-      limits[i].AddInside(mayTurn ? VyrGetNearestTurn(*surface, *guide, middle) : *guide);
+      limits[i].AddInside(keepsGaps ? *guide : VyrGetNearestTurn(*surface, *guide, middle));
     }
     // Between its ends the curve may pass over the border of a free-form surface, as far as the gap is wide.
-    if (leastMargin > 0 && !face->IsCanonical()) {
+    if (leastMargin > 0 && !keepsGaps && !face->IsCanonical()) {
       VyrSurLimits grown = limits[i];
       Widen(grown, *surface, true, start, end, nearby, run_.lengthTolerance);
     }

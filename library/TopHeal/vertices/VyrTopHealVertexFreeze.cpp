@@ -36,15 +36,17 @@ bool VyrTopHealVertex::FreezeForBigGapAndSmallEdge() {
 }
 
 // An edge over a gap that the run had to freeze holds its vertex with all edges there; those without a gap hold nothing
-// in their turn. Nor do smooth ones, whose steps stay anyway, and the corner of three faces is not held: they have one
-// point in common whatever the edge does. A body would else stay as it is for one place that cannot be healed.
+// in their turn. Nor do smooth ones, whose steps stay anyway, but in older models, and the corner of three faces is not
+// held: they have one point in common whatever the edge does. A body would else stay as it is for one place that cannot
+// be healed.
 void VyrTopHealVertex::PropagFrozenComputation() {
   const bool isCorner = edges_.Size() == 3 && faces_.Size() == 3 && IsLocallyFullSharp();
   if (IsFree() || IsLocallyFullSmooth() || isCorner) return;
   const VyrListPtrVyrTopHealEdge edges = GetHealEdges();
   const VyrTopHealContainer* const container = VyrGetHealContainer(this);
+  const bool stepsHold = !IsAtLevel(VyrKroVersionLevel_TopHeal_NearestRim);
   const auto holds = [&](VyrTopHealEdge* edge) {
-    if (!container->IsListedFrozenEdge(edge) || edge->IsSmooth()) return false;
+    if (!container->IsListedFrozenEdge(edge) || (edge->IsSmooth() && !stepsHold)) return false;
     if (!edge->IsGapLoaded()) edge->ComputeGaps();
     return edge->IsStoredGapAboveTrigger();
   };

@@ -8,7 +8,9 @@
 #include "VyrCurveFoot.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
 #include "VyrMathDirection.h"
 #include "VyrMoveToPole.h"
@@ -72,7 +74,7 @@ void ComeBackOverPole(const VyrGeoView& view, double* at) {
 }
 
 // The same place, which was told whole turns beside the domain: from outside no curve leads in. A rounding error beside
-// a seam leaves it on its turn.
+// a seam leaves it on its turn. Older models are built without.
 void ComeIntoDomain(const VyrGeoView& view, double* at) {
   const VyrGeoRange& range = view.GetRange();
   for (const int i : {0, 1}) {
@@ -199,6 +201,7 @@ void VyrIntersectionSurSurWithInits::ConvergeInits() {
   const VyrGeoView &a = GetTree(0).GetView(), &b = GetTree(1).GetView();
   const VyrMeetingEquations equations(a, b);
   const VyrTracer tracer = MakeTracer(equations);
+  const bool mayTurn = VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_TopHeal_NearestRim);
   for (int i = 0; i < on1_->GetNumberOfPoints(); ++i) {
     Init init;
     on1_->GetPoint(i).GetParams(init.x[0], init.x[1]);
@@ -206,8 +209,10 @@ void VyrIntersectionSurSurWithInits::ConvergeInits() {
     const VyrRefinement refined = VyrRefine(equations, init.x);
     ComeBackOverPole(a, init.x);
     ComeBackOverPole(b, init.x + 2);
-    ComeIntoDomain(a, init.x);
-    ComeIntoDomain(b, init.x + 2);
+    if (mayTurn) {
+      ComeIntoDomain(a, init.x);
+      ComeIntoDomain(b, init.x + 2);
+    }
     init.isOnCurve = refined.residual <= GetResolution() / 100;
     if (!init.isOnCurve || !tracer.SetTangent(init)) {
       init.point = GetMiddle(a, b, init.x);
