@@ -441,17 +441,15 @@ bool EdgeIntersection::GrowWhereCurvesStop(const VyrListPtrVyrEdgeCurve& curves,
       add(pcurve->EvalSurParam(pcurve->GetLimits().GetHigh()));
     }
     if (missed) add(missed->params[i]);
-    // They grow by a share of these. The wall of a hole is low: its rim may rise by as much.
-    constexpr double kMore = 4.5;
-    VyrSurLimits extent = limits;
-    if (isHeld) extent = {limits.GetParam(-kMore, -kMore), limits.GetParam(1 + kMore, 1 + kMore)};
+    // The wall of a hole is low: its rim may rise by as much.
+    const double times = isHeld ? 10 : 1;
     bool isChanged = false, isExtrapolated = false;
     if (atBorder.Size() == 2) {
       VyrTopHealExtrapolateSurfaceLimits(edge_.GetContainer()->GetFactory(), edge_.GetSoftwareConfiguration(), surface,
-                                         extent, atBorder[1], atBorder[2], isChanged, isExtrapolated);
+                                         limits, atBorder[1], atBorder[2], isChanged, isExtrapolated, times);
     } else if (atBorder.Size() > 2) {
       VyrTopHealExtrapolateSurfaceForPoints(edge_.GetContainer()->GetFactory(), edge_.GetSoftwareConfiguration(),
-                                            surface, extent, atBorder, isChanged, isExtrapolated);
+                                            surface, limits, atBorder, isChanged, isExtrapolated, times);
     }
     if (!isExtrapolated) continue;
     isAny = true;

@@ -346,7 +346,8 @@ void VyrTopHealExtendSurLimitsToParam(VyrGeoFactory* factory, VyrSurface* surfac
 
 void VyrTopHealExtrapolateSurfaceLimits(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                         VyrSurface* surface, VyrSurLimits& limits, const VyrSurParam& first,
-                                        const VyrSurParam& second, bool& limitsChanged, bool& surfaceExtrapolated) {
+                                        const VyrSurParam& second, bool& limitsChanged, bool& surfaceExtrapolated,
+                                        double times) {
   limitsChanged = surfaceExtrapolated = false;
   if (VyrIsMissing({factory, surface})) return;
   const double resolution = factory->GetResolution(), near = 10 * resolution;
@@ -368,7 +369,7 @@ void VyrTopHealExtrapolateSurfaceLimits(VyrGeoFactory* factory, VyrSoftwareConfi
     middle.SetParam(0.5, 0.5, first, second);
     const VyrSurParam low = limits.GetLow(), high = limits.GetHigh();
     const double extent = IsAcrossU(*side) ? high.GetU() - low.GetU() : high.GetV() - low.GetV();
-    surfaceExtrapolated = Extrapolate(factory, configuration, surface, middle, *side, kShare * extent);
+    surfaceExtrapolated = Extrapolate(factory, configuration, surface, middle, *side, times * kShare * extent);
   }
   limitsChanged = ExtendToParams(factory, surface, limits, {first, second});
 }
@@ -376,7 +377,7 @@ void VyrTopHealExtrapolateSurfaceLimits(VyrGeoFactory* factory, VyrSoftwareConfi
 void VyrTopHealExtrapolateSurfaceForPoints(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                            VyrSurface* surface, VyrSurLimits& limits,
                                            const VyrRawColl<VyrSurParam>& params, bool& limitsChanged,
-                                           bool& surfaceExtrapolated) {
+                                           bool& surfaceExtrapolated, double times) {
   limitsChanged = surfaceExtrapolated = false;
   if (VyrIsMissing({factory, surface})) return;
   struct Border {
@@ -404,7 +405,7 @@ void VyrTopHealExtrapolateSurfaceForPoints(VyrGeoFactory* factory, VyrSoftwareCo
     const Border& border = borders[side - 1];
     if (border.count < 2) continue;
     const double extent = IsAcrossU(side) ? high.GetU() - low.GetU() : high.GetV() - low.GetV();
-    const double length = kShare * extent / (takesParamLength ? 1.0 : border.speed);
+    const double length = times * kShare * extent / (takesParamLength ? 1.0 : border.speed);
     const VyrSurParam from(border.u / border.count, border.v / border.count, surface);
     surfaceExtrapolated |= Extrapolate(factory, configuration, surface, from, side, length);
   }
