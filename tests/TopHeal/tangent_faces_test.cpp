@@ -277,11 +277,13 @@ TEST_F(RoundingTest, AShaftThatIsCutGetsANewRadius) {
     VyrBody* const shaft = make(VyrMathAxis(), 5);
     VyrSurface* const wall = Keep(factory_->CreateCylinder(VyrMathAxis(), 5.5, 2, 2 + Vyr2PI, -50, 50));
     const VyrSurLimits limits = wall->GetLimits();
-    VyrBody* const result = run(shaft, wall, &limits);
-    EXPECT_EQ(FindFaults(result), "");
-    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(make(VyrMathAxis(), 5.5)), 1e-3);
+    for (const VyrSurLimits* const given : {&limits, static_cast<const VyrSurLimits*>(nullptr)}) {
+      VyrBody* const result = run(shaft, wall, given);
+      EXPECT_EQ(FindFaults(result), "");
+      EXPECT_NEAR(MeasureVolume(result), MeasureVolume(make(VyrMathAxis(), 5.5)), 1e-3);
+    }
 
-    // A wall that only moves has its seam where it was, and needs no limits.
+    // A wall that only moves has its seam where it was.
     const VyrMathAxis aside({0.1, 0, 0});
     VyrBody* const moved = run(shaft, Keep(factory_->CreateCylinder(aside, 5, 0, Vyr2PI, -50, 50)), nullptr);
     EXPECT_EQ(FindFaults(moved), "");

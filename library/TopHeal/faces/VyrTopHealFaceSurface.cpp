@@ -204,8 +204,10 @@ void VyrTopHealFace::GenInputDomain() {
   if (isVanished_) return;
   if (!isFlexible_) return GenDomainOfFixedFace();
   if (!domain_) {
-    const bool hasOtherSurface = hasCanonicalSurface_ || equivalentSurfaceSource_;
-    if (isoParametricLevel_ == 2 || (hasOtherSurface && isoParametricLevel_ != 1)) {
+    // A cylinder or cone that was turned about its axis goes on as far along it as before.
+    const bool isTurned = hasCanonicalSurface_ && (IsCylinder() || IsCone());
+    const bool hasOtherLimits = (hasCanonicalSurface_ && !isTurned) || equivalentSurfaceSource_;
+    if (isoParametricLevel_ == 2 || (hasOtherLimits && isoParametricLevel_ != 1)) {
       ThrowInvalidInput(equivalentSurfaceSource_ ? kOneSurface : kNoLimits);
     }
     if (isoParametricLevel_ != 1 || !IsCanonical()) return;
