@@ -206,7 +206,7 @@ TEST_F(FlexiblePlusTest, MovesTheSideOfAStepAlongTheRimOfAnother) {
     FAIL();
   } catch (const VyrError& error) {
     VyrListPtr<VyrKroDiagnosis> diagnoses;
-    error.GetDiagnosisList(diagnoses);
+    error.GetDiagnosisList(diagnoses, 1);
     ASSERT_EQ(diagnoses.Size(), 1);
     VyrListPtrVyrBody located, others;
     diagnoses[1]->GetLocation(located, others);
