@@ -183,6 +183,20 @@ void VyrTopHealCanonicalX::RunCylinderTorus(Side& cylinderSide, Side& torusSide)
   TakeTorusCircle(torusSide, VyrIsoU, cylinderSide, turn);
 }
 
+// The constant parameter of a line on the face, as found here, as given, or as it stays.
+double VyrTopHealCanonicalX::GetLevelOf(VyrTopHealEdge& line, const Side& side, VyrIsoParameter kind) const {
+  if (line.IsCanonicalTangent()) {
+    const double* const level =
+        kind == VyrIsoU ? line.GetCanonicalIsoU(side.face) : line.GetCanonicalIsoV(side.face);
+    if (!level) ThrowBadTopology();
+    return *level;
+  }
+  const VyrEdgeCurve* const curve = line.HasResCurve() ? line.GetHealedCurve() : line.GetEdgeCurve();
+  const VyrPCurve* const pcurve = curve ? curve->GetPCurve(side.surface) : nullptr;
+  if (!pcurve || pcurve->GetIsoParameter() != kind) ThrowBadTopology();
+  return GetCoordinate(pcurve->EvalSurParam(pcurve->GetLimits().GetLow()), kind);
+}
+
 // Both surfaces are settled: the arc runs between the lines of the edges beside it.
 void VyrTopHealCanonicalX::TakeElbowArc(Side& cylinderSide, Side& torusSide, Params onCylinder,
                                         const VyrMathPoint& start) {
@@ -195,11 +209,8 @@ void VyrTopHealCanonicalX::TakeElbowArc(Side& cylinderSide, Side& torusSide, Par
     auto* const besideCylinder = VyrCastToHealObject(vertices[i]->GetAdjacentEdgeOnFace(edge_, cylinderSide.face));
     auto* const besideTorus = VyrCastToHealObject(vertices[i]->GetAdjacentEdgeOnFace(edge_, torusSide.face));
     if (!besideCylinder || !besideTorus) ThrowBadTopology();
-    const double* const u = besideCylinder->GetCanonicalIsoU(cylinderSide.face);
-    const double* const v = besideTorus->GetCanonicalIsoV(torusSide.face);
-    if (!u || !v) ThrowBadTopology();
-    onCylinder[i].SetU(*u);
-    onTorus[i].SetV(*v);
+    onCylinder[i].SetU(GetLevelOf(*besideCylinder, cylinderSide, VyrIsoU));
+    onTorus[i].SetV(GetLevelOf(*besideTorus, torusSide, VyrIsoV));
   }
   cylinderSide.pcurve = CreatePLine(cylinderSide, onCylinder);
   torusSide.pcurve = CreatePLine(torusSide, onTorus);
