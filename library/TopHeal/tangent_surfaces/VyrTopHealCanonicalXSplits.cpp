@@ -92,19 +92,32 @@ bool HasOtherCorners(const VyrTopHealFace& face, const VyrTopHealEdge& edge, con
   return std::ranges::any_of(VyrCellsOf<VyrVertex>(face.GetFace()), isAtNeither);
 }
 
-// So does the edge between the halves of a chamfer. That of a rounding goes round with the wall.
-bool MeetsEdgeBeyond(VyrTopHealEdge& edge) {
-  VyrTopOpFace *const face1 = edge.GetFace1(), *const face2 = edge.GetFace2();
-  const auto isBeyond = [&](VyrTopHealEdge* next) {
-    return !next->IsFaceOf(face1) && !next->IsFaceOf(face2) &&
-           !(next->IsCanonicalTangent() && next->GetFace1()->IsTorus());
-  };
+// Of the edges where this one ends those between other faces.
+VyrListPtrVyrTopHealEdge GetEdgesBeyond(VyrTopHealEdge& edge) {
+  VyrListPtrVyrTopHealEdge found;
   for (VyrTopOpVertex* const end : {edge.GetStartVertex(), edge.GetEndVertex()}) {
     VyrListPtrVyrTopHealEdge edges;
     VyrCastToHealObject(end)->GetEdges(edges);
-    if (std::ranges::any_of(edges, isBeyond)) return true;
+    for (VyrTopHealEdge* const next : edges) {
+      if (!next->IsFaceOf(edge.GetFace1()) && !next->IsFaceOf(edge.GetFace2())) found.Append(next);
+    }
   }
-  return false;
+  return found;
+}
+
+// So does the edge between the halves of a chamfer. That of a rounding goes round with the wall.
+bool MeetsEdgeBeyond(VyrTopHealEdge& edge) {
+  return std::ranges::any_of(GetEdgesBeyond(edge), [](VyrTopHealEdge* next) {
+    return !(next->IsCanonicalTangent() && next->GetFace1()->IsTorus());
+  });
+}
+
+// A wall and its chamfer whose halves end in one line: where one of them gets another size, this is no mere motion.
+bool RunsOnInAnotherSize(VyrTopHealEdge& edge, double resolution) {
+  return std::ranges::any_of(GetEdgesBeyond(edge), [&](VyrTopHealEdge* next) {
+    VyrTopHealFace* const face = next->IsCanonicalTangent() ? next->GetFaceAt(1) : nullptr;
+    return face && !face->IsTorus() && !IsOfSameSize(*GetInputSurface(*face), *face->GetSurface(), resolution);
+  });
 }
 }  // namespace
 
@@ -120,8 +133,10 @@ void VyrTopHealCanonicalX::RunOnOneSurface() {
   // Halves with a surface each had no seam in common: the edge beside the new one takes it.
   const VyrSurface* const former = GetInputSurface(*sides_[0].face);
   const bool hadSeam = former == GetInputSurface(*sides_[1].face);
-  const bool movesWithCuts = hadSeam && (MovesWithItsCuts(*sides_[0].face, *former, resolution_) ||
-                                         MovesWithItsCuts(*sides_[1].face, *former, resolution_));
+  const bool movesWithCuts =
+      hadSeam && !RunsOnInAnotherSize(*edge_, resolution_) && !RunsOnInAnotherSize(*twin->edge_, resolution_) &&
+      (MovesWithItsCuts(*sides_[0].face, *former, resolution_) ||
+       MovesWithItsCuts(*sides_[1].face, *former, resolution_));
   if (isAlone) {
     // Where the seam was in a flat, it may be there again.
     VyrMathPoint middle;
