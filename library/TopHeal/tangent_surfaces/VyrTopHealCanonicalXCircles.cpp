@@ -104,9 +104,10 @@ void VyrTopHealCanonicalX::RunRoundTorus(Side& roundSide, Side& torusSide) {
   const VyrTorus& torus = *torusSide.face->GetTorus();
   const VyrMathAxis &axis = torus.GetAxis(), &roundAxis = GetAxis(roundSide.surface);
   const double angle = axis.GetThirdDirection().GetAngleTo(roundAxis.GetThirdDirection());
-  Require(!roundSide.isMobile && (angle < resolution_ || VyrPI - angle < resolution_));
+  Require(angle < resolution_ || VyrPI - angle < resolution_);
   Require(VyrMathLine(roundAxis.GetOrigin(), roundAxis.GetThirdDirection()).DistanceTo(axis.GetOrigin()) <=
           resolution_);
+  if (roundSide.isMobile) KeepSeam(roundSide);
   // The foot of the tube's middle is the nearest point of the tube too, where the two touch.
   VyrSurParam contact;
   Require(roundSide.surface->GetBasicSurface()->GetParam(axis.FromFrame(torus.GetMajorRadius(), 0), contact) >= 1);
@@ -186,8 +187,7 @@ void VyrTopHealCanonicalX::RunCylinderTorus(Side& cylinderSide, Side& torusSide)
 // The constant parameter of a line on the face, as found here, as given, or as it stays.
 double VyrTopHealCanonicalX::GetLevelOf(VyrTopHealEdge& line, const Side& side, VyrIsoParameter kind) const {
   if (line.IsCanonicalTangent()) {
-    const double* const level =
-        kind == VyrIsoU ? line.GetCanonicalIsoU(side.face) : line.GetCanonicalIsoV(side.face);
+    const double* const level = kind == VyrIsoU ? line.GetCanonicalIsoU(side.face) : line.GetCanonicalIsoV(side.face);
     if (!level) ThrowBadTopology();
     return *level;
   }

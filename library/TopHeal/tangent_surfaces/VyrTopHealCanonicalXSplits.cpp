@@ -14,6 +14,8 @@
 #include "VyrEdgeCurve.h"
 #include "VyrIsAtLevel.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrMathLine.h"
+#include "VyrMathTransformation.h"
 #include "VyrPCurve.h"
 #include "VyrTopHealCanonicalX.h"
 #include "VyrTopHealCanonicalXMgr.h"
@@ -83,6 +85,21 @@ bool MovesWithItsCuts(VyrTopHealFace& face, const VyrSurface& former, double res
   return false;
 }
 
+// What lies about the same axis cuts nothing, whatever size it gets.
+bool HasMovedCut(VyrTopHealFace& face) {
+  const auto* const wall = VyrAs<VyrCanonicalSurface>(face.GetSurface()->GetBasicSurface());
+  if (!wall) return false;
+  const VyrMathTransformation turn(1, {wall->GetAxis().GetOrigin(), wall->GetAxis().GetThirdDirection()});
+  VyrTopHealContainer* const container = VyrGetHealContainer(&face);
+  for (int i = 1; i <= container->GetNbHealEdges(); ++i) {
+    VyrTopHealEdge* const edge = container->GetHealEdge(i);
+    if (edge->IsVanished() || !edge->IsFaceOf(&face)) continue;
+    VyrTopOpFace* const beyond = edge->GetOtherFace(&face);
+    if (beyond && beyond->HasReplacedSurface() && !beyond->GetSurface()->IsInvariant(turn)) return true;
+  }
+  return false;
+}
+
 // Halves of a plain wall may go round with the seam. A mouth, notch or flat holds its place, and there the border has
 // corners beside those of the two edges.
 bool HasOtherCorners(const VyrTopHealFace& face, const VyrTopHealEdge& edge, const VyrTopHealEdge& other) {
@@ -92,32 +109,56 @@ bool HasOtherCorners(const VyrTopHealFace& face, const VyrTopHealEdge& edge, con
   return std::ranges::any_of(VyrCellsOf<VyrVertex>(face.GetFace()), isAtNeither);
 }
 
-// Of the edges where this one ends those between other faces.
-VyrListPtrVyrTopHealEdge GetEdgesBeyond(VyrTopHealEdge& edge) {
-  VyrListPtrVyrTopHealEdge found;
+// So does the edge between the halves of a chamfer. That of a rounding goes round with the wall.
+bool MeetsEdgeBeyond(VyrTopHealEdge& edge) {
+  VyrTopOpFace *const face1 = edge.GetFace1(), *const face2 = edge.GetFace2();
+  const auto isBeyond = [&](VyrTopHealEdge* next) {
+    return !next->IsFaceOf(face1) && !next->IsFaceOf(face2) &&
+           !(next->IsCanonicalTangent() && next->GetFace1()->IsTorus());
+  };
   for (VyrTopOpVertex* const end : {edge.GetStartVertex(), edge.GetEndVertex()}) {
     VyrListPtrVyrTopHealEdge edges;
     VyrCastToHealObject(end)->GetEdges(edges);
+    if (std::ranges::any_of(edges, isBeyond)) return true;
+  }
+  return false;
+}
+
+// The lines in which the edge goes on over a sharp rim, as that of a wall does in its chamfer.
+VyrListPtrVyrTopHealEdge FindLinesBeyond(VyrTopHealEdge& edge) {
+  VyrListPtrVyrTopHealEdge lines;
+  for (VyrTopOpVertex* const end : {edge.GetStartVertex(), edge.GetEndVertex()}) {
+    VyrListPtrVyrTopHealEdge edges;
+    VyrCastToHealObject(end)->GetEdges(edges);
+    const auto isRim = [](VyrTopHealEdge* next) { return !next->IsSmooth() && !next->HasExternalCurveSpec(); };
+    if (edges.Size() != 4 || std::ranges::count_if(edges, isRim) != 2) continue;
     for (VyrTopHealEdge* const next : edges) {
-      if (!next->IsFaceOf(edge.GetFace1()) && !next->IsFaceOf(edge.GetFace2())) found.Append(next);
+      if (next != &edge && next->IsCanonicalTangent()) lines.Append(next);
     }
   }
-  return found;
+  return lines;
 }
 
-// So does the edge between the halves of a chamfer. That of a rounding goes round with the wall.
-bool MeetsEdgeBeyond(VyrTopHealEdge& edge) {
-  return std::ranges::any_of(GetEdgesBeyond(edge), [](VyrTopHealEdge* next) {
-    return !(next->IsCanonicalTangent() && next->GetFace1()->IsTorus());
-  });
+// Whether the lines between the halves of a wall go round with it. Those of a wall and its chamfer stay together.
+bool TurnWithTheirCuts(VyrTopHealEdge& edge, VyrTopHealEdge& other, double resolution) {
+  VyrTopHealFace &face1 = *edge.GetFaceAt(1), &face2 = *edge.GetFaceAt(2);
+  VyrListPtrVyrTopHealEdge lines = FindLinesBeyond(edge);
+  lines.Append(FindLinesBeyond(other));
+  if (!lines.Size()) {
+    const VyrSurface& former = *GetInputSurface(face1);
+    return MovesWithItsCuts(face1, former, resolution) || MovesWithItsCuts(face2, former, resolution);
+  }
+  lines.Append(&edge);
+  return std::ranges::any_of(
+      lines, [](VyrTopHealEdge* line) { return HasMovedCut(*line->GetFaceAt(1)) || HasMovedCut(*line->GetFaceAt(2)); });
 }
 
-// A wall and its chamfer whose halves end in one line: where one of them gets another size, this is no mere motion.
-bool RunsOnInAnotherSize(VyrTopHealEdge& edge, double resolution) {
-  return std::ranges::any_of(GetEdgesBeyond(edge), [&](VyrTopHealEdge* next) {
-    VyrTopHealFace* const face = next->IsCanonicalTangent() ? next->GetFaceAt(1) : nullptr;
-    return face && !face->IsTorus() && !IsOfSameSize(*GetInputSurface(*face), *face->GetSurface(), resolution);
-  });
+VyrMathPoint MoveWithAxis(const VyrMathPoint& place, const VyrSurface& from, const VyrSurface& to) {
+  const auto* const former = VyrAs<VyrCanonicalSurface>(from.GetBasicSurface());
+  if (!former) return place;
+  const VyrMathVector along = former->GetAxis().GetThirdDirection(), offset = place - former->GetAxis().GetOrigin();
+  const auto* const present = static_cast<const VyrCanonicalSurface*>(to.GetBasicSurface());
+  return present->GetAxis().GetOrigin() + offset - along * (offset * along);
 }
 }  // namespace
 
@@ -133,10 +174,7 @@ void VyrTopHealCanonicalX::RunOnOneSurface() {
   // Halves with a surface each had no seam in common: the edge beside the new one takes it.
   const VyrSurface* const former = GetInputSurface(*sides_[0].face);
   const bool hadSeam = former == GetInputSurface(*sides_[1].face);
-  const bool movesWithCuts =
-      hadSeam && !RunsOnInAnotherSize(*edge_, resolution_) && !RunsOnInAnotherSize(*twin->edge_, resolution_) &&
-      (MovesWithItsCuts(*sides_[0].face, *former, resolution_) ||
-       MovesWithItsCuts(*sides_[1].face, *former, resolution_));
+  const bool movesWithCuts = hadSeam && TurnWithTheirCuts(*edge_, *twin->edge_, resolution_);
   if (isAlone) {
     // Where the seam was in a flat, it may be there again.
     VyrMathPoint middle;
@@ -188,11 +226,17 @@ VyrMathPoint VyrTopHealCanonicalX::GetMiddleOnSurface(VyrTopHealEdge& edge) cons
   VyrMathPoint middle;
   VyrCrvLimits unused;
   edge.GetMidPoint(middle, unused);
-  const auto* const former = VyrAs<VyrCanonicalSurface>(GetInputSurface(*edge.GetFaceAt(1))->GetBasicSurface());
-  if (!former) return middle;
-  const VyrMathVector along = former->GetAxis().GetThirdDirection(), offset = middle - former->GetAxis().GetOrigin();
-  const auto* const present = static_cast<const VyrCanonicalSurface*>(sides_[0].surface->GetBasicSurface());
-  return present->GetAxis().GetOrigin() + offset - along * (offset * along);
+  return MoveWithAxis(middle, *GetInputSurface(*edge.GetFaceAt(1)), *sides_[0].surface);
+}
+
+// A slot has parted the wall where its halves met: the seam stays in it.
+void VyrTopHealCanonicalX::KeepSeam(Side& side) {
+  const VyrSurface& former = *GetInputSurface(*side.face);
+  Require(former.IsClosedU() && !HasMovedCut(*side.face));
+  const VyrMathPoint place = MoveWithAxis(former.EvalPoint(former.GetLimits().GetParam(0, 0.5)), former, *side.surface);
+  if (GetAngleToSeam(*side.surface, place) > resolution_) return TurnSurface(side, place);
+  side.face->SetSurfaceFixed();
+  side.isMobile = false;
 }
 
 // The seam of the surface that both faces share goes to the edge.
