@@ -8,6 +8,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
+#include "VyrNearestTurn.h"
 #include "VyrPCircle.h"
 #include "VyrPlane.h"
 #include "VyrSphere.h"
@@ -197,6 +198,19 @@ double VyrTopHealCanonicalX::GetLevelOf(VyrTopHealEdge& line, const Side& side, 
   return GetCoordinate(pcurve->EvalSurParam(pcurve->GetLimits().GetLow()), kind);
 }
 
+// Across the face, between the lines of the edges beside this one.
+VyrTopHealCanonicalX::Params VyrTopHealCanonicalX::GetArcBetweenLines(const Side& side,
+                                                                      const VyrSurParam& level) const {
+  Params arc = {level, level};
+  VyrTopOpVertex* const vertices[2] = {edge_->GetStartVertex(), edge_->GetEndVertex()};
+  for (int i : {0, 1}) {
+    auto* const beside = VyrCastToHealObject(vertices[i]->GetAdjacentEdgeOnFace(edge_, side.face));
+    if (!beside) ThrowBadTopology();
+    arc[i].SetU(GetLevelOf(*beside, side, VyrIsoU));
+  }
+  return arc;
+}
+
 // Both surfaces are settled: the arc runs between the lines of the edges beside it.
 void VyrTopHealCanonicalX::TakeElbowArc(Side& cylinderSide, Side& torusSide, Params onCylinder,
                                         const VyrMathPoint& start) {
@@ -232,9 +246,12 @@ void VyrTopHealCanonicalX::RunCylinderSphere(Side& cylinderSide, Side& sphereSid
   cylinder.GetParam(sphere.GetCentre(), level);
   cylinderSide.surface->Rebind(level);
 
-  const Params arc = GetArcOnCylinder(cylinderSide, level);
+  const bool isPart = !cylinderSide.face->IsNotOfKind1();
+  Require(isPart || sphereSide.face->IsOfKind2Or4());
+  const Params arc = isPart ? GetArcBetweenLines(cylinderSide, level) : GetArcOnCylinder(cylinderSide, level);
   const Ends ends = {cylinderSide.surface->EvalPoint(arc[0]), cylinderSide.surface->EvalPoint(arc[1])};
   if (ends[0].DistanceTo(ends[1]) < resolution_) ThrowBadTopology();
+  if (isPart) return TakeArcOfCorner(cylinderSide, sphereSide, arc, ends);
   if (sphereSide.isMobile) {
     TurnSphere(cylinderSide, sphereSide, arc);
   } else if (!sphereSide.face->HasCanonicalSurface()) {
@@ -250,6 +267,26 @@ void VyrTopHealCanonicalX::RunCylinderSphere(Side& cylinderSide, Side& sphereSid
   if (isPole[0] && isPole[1]) ThrowBadTopology();
   if (!isPole[0] && !isPole[1]) return TakeArcBesidePoles(cylinderSide, sphereSide, arc, onSphere);
   const int pole = isPole[0] ? 0 : 1;
+  onSphere[pole].SetU(onSphere[1 - pole].GetU());
+  sphereSide.pcurve = CreatePLine(sphereSide, onSphere);
+  TieCurves(1);
+}
+
+// A ball where rounded edges meet keeps its surface, and the arc its side of the seam.
+void VyrTopHealCanonicalX::TakeArcOfCorner(Side& cylinderSide, Side& sphereSide, const Params& arc, const Ends& ends) {
+  VyrTopOpVertex* const vertices[2] = {edge_->GetStartVertex(), edge_->GetEndVertex()};
+  Params onSphere;
+  int found[2];
+  for (int i : {0, 1}) {
+    found[i] = Locate(sphereSide, ends[i], onSphere[i]);
+    VyrSurParam former;
+    edge_->GetParamOnFaceAt(vertices[i], sphereSide.face, former);
+    onSphere[i] = VyrGetNearestTurn(*sphereSide.surface, onSphere[i], former);
+  }
+  sphereSide.face->SetSurfaceFixed();
+  cylinderSide.pcurve = CreatePLine(cylinderSide, arc);
+  if (found[0] != 3 && found[1] != 3) return TakeArcBesidePoles(cylinderSide, sphereSide, arc, onSphere);
+  const int pole = found[0] == 3 ? 0 : 1;
   onSphere[pole].SetU(onSphere[1 - pole].GetU());
   sphereSide.pcurve = CreatePLine(sphereSide, onSphere);
   TieCurves(1);
