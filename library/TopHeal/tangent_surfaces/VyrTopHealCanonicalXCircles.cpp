@@ -251,12 +251,9 @@ void VyrTopHealCanonicalX::RunCylinderSphere(Side& cylinderSide, Side& sphereSid
   const Params arc = isPart ? GetArcBetweenLines(cylinderSide, level) : GetArcOnCylinder(cylinderSide, level);
   const Ends ends = {cylinderSide.surface->EvalPoint(arc[0]), cylinderSide.surface->EvalPoint(arc[1])};
   if (ends[0].DistanceTo(ends[1]) < resolution_) ThrowBadTopology();
-  if (isPart) return TakeArcOfCorner(cylinderSide, sphereSide, arc, ends);
-  if (sphereSide.isMobile) {
-    TurnSphere(cylinderSide, sphereSide, arc);
-  } else if (!sphereSide.face->HasCanonicalSurface()) {
-    ThrowBadTopology();
-  }
+  const bool isSettled = !sphereSide.isMobile && !sphereSide.face->HasCanonicalSurface();
+  if (isPart || isSettled) return TakeArcOfCorner(cylinderSide, sphereSide, arc, ends);
+  if (sphereSide.isMobile) TurnSphere(cylinderSide, sphereSide, arc);
 
   cylinderSide.pcurve = CreatePLine(cylinderSide, arc);
   Params onSphere;
