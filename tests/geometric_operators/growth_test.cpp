@@ -4,6 +4,7 @@
 
 #include "FactoryGuard.h"
 #include "SurfaceSamples.h"
+#include "VyrAs.h"
 #include "VyrCircle.h"
 #include "VyrCone.h"
 #include "VyrCurveLength.h"
@@ -21,6 +22,7 @@
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrMathSetOfPointsND.h"
+#include "VyrMergedCurve.h"
 #include "VyrNurbsCurve.h"
 #include "VyrNurbsSurface.h"
 #include "VyrPLine.h"
@@ -126,6 +128,41 @@ TEST_F(Growth, CurvesAreLengthenedInPlaceAndKeepTheirOldPoints) {
       }
       EXPECT_TRUE(one.curve->IsEqualForCrvParam(direction > 0 ? after.GetLow() : after.GetHigh(),
                                                 direction > 0 ? before.GetLow() : before.GetHigh()));
+    }
+  }
+}
+
+// As simplified parts have it: the cut of a large shaft whose wall lies on another cylinder now. By themselves its
+// p-curves would part beyond their ends.
+TEST_F(Growth, AMergedCutStaysOnAllItsSurfaces) {
+  constexpr double kRadius = 1000, kLength = 60, kTop = 419;  // the longer cut ends just under the top
+  const auto cut = [&](double turn) {
+    const VyrMathAxis axis(VyrMathO, {std::cos(turn), std::sin(turn), 0}, {-std::sin(turn), std::cos(turn), 0}, kZ);
+    VyrSurface* const wall = Keep(factory_->CreateCylinder(axis, kRadius, 0, Vyr2PI, -kTop, kTop));
+    VyrIntersectionSurSurGen section(factory_, nullptr, Plane({}, {1, 0, 2}), wall);
+    VyrSurLimits part;
+    part.SetExtremities((2 - turn) * kRadius, -kTop, (2.5 - turn) * kRadius, kTop, wall);
+    section.HoldDomain({}, part);
+    return Keep(section.GetEdgeCurve());
+  };
+  for (const bool cutLeads : {true, false}) {
+    VyrEdgeCurve* const before = cut(0);
+    VyrEdgeCurve* const other = cut(1);
+    VyrCurve* const onWall = other->GetCurve(VyrAs<VyrPlane>(other->GetPCurve(nullptr)->GetSurface()) ? 2 : 1);
+    VyrEdgeCurve* const merged =
+        Keep(cutLeads ? factory_->CreateMergedCurve(before, onWall) : factory_->CreateMergedCurve(onWall, before));
+    ASSERT_EQ(merged->GetNbCurves(), 3);
+    for (const int direction : {1, -1}) {
+      const VyrCrvLimits limits = merged->GetLimits();
+      const VyrCrvParam from = direction > 0 ? limits.GetHigh() : limits.GetLow();
+      VyrExtrapolCurve(factory_, merged, from, kLength, direction, nullptr).Run();
+      for (int i = 1; i <= merged->GetNbCurves(); ++i) {
+        const VyrCrvParam end(from.GetParam() + direction * kLength, merged);
+        const VyrMathPoint at = merged->GetCurve(i)->EvalPoint(merged->ConvertParam(end, merged->GetCurve(i)));
+        EXPECT_NEAR(std::hypot(at.GetX(), at.GetY()), kRadius, 1e-3);
+        EXPECT_NEAR(at.GetX() + 2 * at.GetZ(), 0, 1e-3);
+      }
+      EXPECT_LT(merged->GetGap(), 1e-3);
     }
   }
 }

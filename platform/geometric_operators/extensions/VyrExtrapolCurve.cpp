@@ -7,6 +7,7 @@
 #include "VyrErrors.h"
 #include "VyrIntersectionCurve.h"
 #include "VyrIntersectionExtension.h"
+#include "VyrIsAtLevel.h"
 #include "VyrTolerance.h"
 
 namespace {
@@ -23,6 +24,14 @@ double GetChordLength(const VyrCurve& curve, double from, double to) {
     last = next;
   }
   return length;
+}
+
+bool ExtendCurve(VyrCurve* curve, const VyrCrvLimits& wanted, const VyrSoftwareConfiguration* configuration) {
+  auto* const edgeCurve = dynamic_cast<VyrEdgeCurve*>(curve);
+  if (curve->IsATypeOf(VyrIntersectionCurve::kTypeId)) return VyrExtendIntersection(edgeCurve, wanted);
+  // By themselves the curves of an edge part beyond its end.
+  const bool staysOnSurfaces = edgeCurve && VyrIsAtLevel(configuration, VyrKroVersionLevel_Extrapol_MergedIntersection);
+  return (staysOnSurfaces && VyrExtendIntersection(edgeCurve, wanted)) || curve->Extend(wanted);
 }
 
 }  // namespace
@@ -45,10 +54,7 @@ int VyrExtrapolCurve::Run() {
   for (int i = 0; i < kMostTries; ++i) {
     VyrCrvLimits wanted = before;
     wanted.AddInside({from + direction_ * ahead, owner});
-    const bool reached = curve_->IsATypeOf(VyrIntersectionCurve::kTypeId)
-                             ? VyrExtendIntersection(static_cast<VyrIntersectionCurve*>(curve_), wanted)
-                             : curve_->Extend(wanted);
-    if (!reached) break;
+    if (!ExtendCurve(curve_, wanted, GetSoftwareConfiguration())) break;
     const double length = GetChordLength(*curve_, from, from + direction_ * ahead);
     if (length >= enough) return 0;
     // Parameters run faster than the curve: the rest is asked for at the speed met so far, but never a jump.
@@ -66,16 +72,16 @@ bool VyrExtrapolCurve::RunAsFarAsItGoes() {
   try {
     Run();
   } catch (const VyrGeometricObjectsInternalError&) {
-    auto* const intersection = dynamic_cast<VyrIntersectionCurve*>(curve_);
+    const bool isIntersection = curve_->IsATypeOf(VyrIntersectionCurve::kTypeId);
     const auto extend = [&](double length) {
       VyrCrvLimits wanted = before;
       wanted.AddInside({from_.GetParam() + direction_ * length, curve_->GetParamOwner()});
-      return intersection ? VyrExtendIntersection(intersection, wanted) : curve_->Extend(wanted);
+      return ExtendCurve(curve_, wanted, GetSoftwareConfiguration());
     };
     // What follows two surfaces ends with them, as at an apex: then half of the way may be left.
     constexpr int kMostHalvings = 8;
     double length = length_;
-    for (int i = 0; !extend(length) && intersection && i < kMostHalvings; ++i) length /= 2;
+    for (int i = 0; !extend(length) && isIntersection && i < kMostHalvings; ++i) length /= 2;
   }
   return direction_ * (getEnd(curve_->GetLimits()) - getEnd(before)) > curve_->GetTolerance().GetParametricTolerance();
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "VyrGeoFactory.h"
 #include "VyrGeoViews.h"
@@ -18,11 +19,13 @@
 
 namespace {
 
-// One of the two p-curves, with the places that it is to go on through.
+// One of the p-curves, with the places that it is to go on through.
 struct Member {
   VyrPCurve* curve;
-  std::vector<VyrTrack::Place> places;
+  double end;    // its parameter where it is to go on
+  int side;      // 1 when that is its high end, else -1
   double speed;  // of the parameter at the end, for each unit of length in space
+  std::vector<VyrTrack::Place> places;
 
   VyrTrack::Place GetPlace(double t) const {
     VyrPCrvEvalLocal at;
@@ -32,16 +35,42 @@ struct Member {
   VyrMathPoint GetPoint(double t) const { return curve->EvalPoint({t, curve}); }
 };
 
+// Follows places on the surface of a p-curve that goes on beside them, as far aside as it ends.
+class Follower {
+public:
+  explicit Follower(const Member& member)
+      : surface_(*member.curve->GetSurface()), start_(member.GetPlace(member.end).uv), at_(start_) {}
+
+  // The first node is the one beside the end. False when the surface lies farther off than the room.
+  bool Follow(const VyrTraceNode& node, double room, double* x, double* dx) {
+    VyrSurParam foot;
+    if (surface_.GetParam(node.point, foot) == 0 || surface_.EvalPoint(foot).DistanceTo(node.point) > room)
+      return false;
+    const VyrMathPoint2D own(VyrGetNearestTurn(foot.GetU(), at_.GetX(), surface_.GetPeriod(1)),
+                             VyrGetNearestTurn(foot.GetV(), at_.GetY(), surface_.GetPeriod(2)));
+    if (!aside_) aside_ = start_ - own;
+    at_ = own + *aside_;
+    x[0] = at_.GetX(), x[1] = at_.GetY();
+    VyrMathVector du, dv;
+    surface_.EvalFirstDerivatives(foot, du, dv);
+    return VyrSolveInPlane(du, dv, node.tangent, dx[0], dx[1]);
+  }
+
+private:
+  const VyrSurface& surface_;
+  VyrMathPoint2D start_, at_;
+  std::optional<VyrMathVector2D> aside_;
+};
+
 // The intersection beyond one end of the curve, as long as asked for. False when it ends before.
-bool TraceOn(const Member (&members)[2], const double (&ends)[2], int side, double length, double resolution,
-             std::vector<VyrTraceNode>& nodes) {
+bool TraceOn(const std::vector<Member>& members, double length, double resolution, std::vector<VyrTraceNode>& nodes) {
   std::shared_ptr<const VyrGeoView> views[2];
   VyrTraceNode start;
   for (int i = 0; i < 2; ++i) {
     VyrSurface* const surface = members[i].curve->GetSurface();
     const VyrSurLimits widest = surface->GetMaxLimits();
     views[i] = VyrMakeView(surface, &widest);
-    const VyrTrack::Place end = members[i].GetPlace(ends[i]);
+    const VyrTrack::Place end = members[i].GetPlace(members[i].end);
     start.x[2 * i] = end.uv.GetX();
     start.x[2 * i + 1] = end.uv.GetY();
   }
@@ -51,8 +80,8 @@ bool TraceOn(const Member (&members)[2], const double (&ends)[2], int side, doub
   // The splines of the curve are a trifle off the true intersection.
   VyrRefine(equations, start.x);
   VyrCrvEvalLocal at;
-  members[0].curve->EvalAt(ends[0], 1, at);
-  const VyrMathVector outwards = at.d1 * side;
+  members[0].curve->EvalAt(members[0].end, 1, at);
+  const VyrMathVector outwards = at.d1 * members[0].side;
   if (!tracer.SetTangent(start, &outwards) || tracer.Trace(start, nodes) != VyrTraceEnd::Length) return false;
   // The last step led too far.
   double before = 0;
@@ -82,18 +111,15 @@ VyrSurLimits GetReach(const VyrSurface& surface) {
 
 // The same where the surfaces run together, so that no intersection leads on: straight in the parameters of the first
 // one, as long as the other stays beside that, no farther than the gap that they have.
-bool GoStraight(const Member (&members)[2], const double (&ends)[2], int side, double length, double gap,
-                std::vector<VyrTraceNode>& nodes) {
+bool GoStraight(const std::vector<Member>& members, double length, double gap, std::vector<VyrTraceNode>& nodes) {
   constexpr int kSteps = 8;
   const VyrSurface& first = *members[0].curve->GetSurface();
-  const VyrSurface& second = *members[1].curve->GetSurface();
-  const VyrTrack::Place end = members[0].GetPlace(ends[0]);
+  const VyrTrack::Place end = members[0].GetPlace(members[0].end);
   const VyrSurLimits reach = GetReach(first);
   const double room = gap + first.GetTolerance().GetResolution();
-  const VyrMathVector2D way = end.d * double(side);
-  const VyrMathPoint2D start = members[1].GetPlace(ends[1]).uv;
-  VyrMathPoint2D at = end.uv, beside = start;
-  VyrMathVector2D aside;  // of the other curve, from the foot of the first one
+  const VyrMathVector2D way = end.d * double(members[0].side);
+  VyrMathPoint2D at = end.uv;
+  Follower second(members[1]);
   for (int i = 0; i <= kSteps; ++i) {
     const VyrSurParam place(at.GetX(), at.GetY(), &first);
     VyrMathVector du, dv;
@@ -102,22 +128,10 @@ bool GoStraight(const Member (&members)[2], const double (&ends)[2], int side, d
     node.point = first.EvalPoint(place);
     node.tangent = du * way.GetX() + dv * way.GetY();
     const double speed = node.tangent.Normalize();
-    VyrSurParam foot;
-    if (!(speed > 0) || !reach.IsContaining(place, gap) || second.GetParam(node.point, foot) == 0) return false;
-    if (second.EvalPoint(foot).DistanceTo(node.point) > room) return false;
-    const double periods[] = {second.GetPeriod(1), second.GetPeriod(2)};
-    double own[] = {foot.GetU(), foot.GetV()};
-    for (const int k : {0, 1}) {
-      const double before = k == 0 ? beside.GetX() : beside.GetY();
-      own[k] = VyrGetNearestTurn(own[k], before, periods[k]);
-    }
-    if (i == 0) aside = start - VyrMathPoint2D(own[0], own[1]);
-    beside = VyrMathPoint2D(own[0], own[1]) + aside;
-    const double x[] = {at.GetX(), at.GetY(), beside.GetX(), beside.GetY()};
-    std::ranges::copy(x, node.x);
+    if (!(speed > 0) || !reach.IsContaining(place, gap)) return false;
+    node.x[0] = at.GetX(), node.x[1] = at.GetY();
     node.dx[0] = way.GetX() / speed, node.dx[1] = way.GetY() / speed;
-    second.EvalFirstDerivatives(foot, du, dv);
-    if (!VyrSolveInPlane(du, dv, node.tangent, node.dx[2], node.dx[3])) return false;
+    if (!second.Follow(node, room, node.x + 2, node.dx + 2)) return false;
     at = at + way * (length / kSteps / speed);
   }
   return true;
@@ -140,61 +154,107 @@ bool GoOn(const Member& member) {
   return curve.Extend({{member.places.front().t, &curve}, {member.places.back().t, &curve}});
 }
 
-// Lengthens at one end, by an amount of the edge curve's parameter.
-bool ExtendEnd(VyrIntersectionCurve* curve, int side, double amount) {
-  const VyrCrvLimits limits = curve->GetLimits();
-  const VyrCrvParam end = side > 0 ? limits.GetHigh() : limits.GetLow();
-  Member members[2];
-  double ends[2];
-  for (int i = 0; i < 2; ++i) {
-    members[i].curve = dynamic_cast<VyrPCurve*>(curve->GetCurve(i + 1));
-    if (!members[i].curve) return false;
-    ends[i] = curve->ConvertParam(end, members[i].curve).GetParam();
-    VyrCrvEvalLocal at;
-    members[i].curve->EvalAt(ends[i], 1, at);
-    if (!(at.d1.Norm() > 0)) return false;
-    members[i].speed = 1 / at.d1.Norm();
+// What a merged curve was made from, also through others.
+const VyrIntersectionCurve* FindIntersection(const VyrEdgeCurve& curve) {
+  if (curve.IsATypeOf(VyrIntersectionCurve::kTypeId)) return static_cast<const VyrIntersectionCurve*>(&curve);
+  VyrListPtrVyrGeometry children;
+  curve.GetChildren(children);
+  for (const VyrGeometry* const child : children) {
+    const auto* const part = dynamic_cast<const VyrEdgeCurve*>(child);
+    const VyrIntersectionCurve* const found = part ? FindIntersection(*part) : nullptr;
+    if (found) return found;
   }
+  return nullptr;
+}
+
+// The p-curves at one end, first the two on surfaces that cross. None when one of the curves can't be led on.
+std::vector<Member> GetMembers(const VyrEdgeCurve& curve, const VyrIntersectionCurve& intersection, int side) {
+  std::vector<VyrCurve*> curves{intersection.GetCurve(1), intersection.GetCurve(2)};
+  for (int i = 1; i <= curve.GetNbCurves(); ++i) {
+    if (!std::ranges::count(curves, curve.GetCurve(i))) curves.push_back(curve.GetCurve(i));
+  }
+  const VyrCrvLimits limits = curve.GetLimits();
+  const VyrCrvParam end = side > 0 ? limits.GetHigh() : limits.GetLow();
+  std::vector<Member> members;
+  for (VyrCurve* const each : curves) {
+    auto* const pcurve = dynamic_cast<VyrPCurve*>(each);
+    const short sense = pcurve ? curve.GetOrientation(pcurve) : 0;
+    if (sense == 0) return {};
+    const double at = curve.ConvertParam(end, pcurve).GetParam();
+    const double speed = pcurve->EvalFirstDerivative({at, pcurve}).Norm();
+    if (!(speed > 0)) return {};
+    members.push_back({pcurve, at, side * sense, 1 / speed, {}});
+  }
+  return members;
+}
+
+// Lengthens the p-curves at one end, by an amount of the edge curve's parameter.
+bool ExtendEnd(const VyrEdgeCurve& curve, const VyrIntersectionCurve& intersection, int side, double amount) {
+  std::vector<Member> members = GetMembers(curve, intersection, side);
+  if (members.empty()) return false;
+  const VyrCrvParam end = side > 0 ? curve.GetLimits().GetHigh() : curve.GetLimits().GetLow();
   // A little more, since the curves need not agree to the last digit on where they end.
   constexpr double kMargin = 1.01;
   std::vector<VyrTraceNode> nodes;
-  const double way = kMargin * amount / members[0].speed;
-  const double resolution = curve->GetTolerance().GetResolution();
+  const double way = kMargin * amount * curve.EvalFirstDerivative(end).Norm();
+  const double resolution = curve.GetTolerance().GetResolution();
   // Where the edge has a gap, its surfaces meet elsewhere, if at all.
-  const double gap = members[0].GetPoint(ends[0]).DistanceTo(members[1].GetPoint(ends[1]));
-  if (gap > resolution || !TraceOn(members, ends, side, way, resolution, nodes)) {
+  const double gap = members[0].GetPoint(members[0].end).DistanceTo(members[1].GetPoint(members[1].end));
+  if (gap > resolution || !TraceOn(members, way, resolution, nodes)) {
     nodes.clear();
-    if (!GoStraight(members, ends, side, way, gap, nodes)) return false;
+    if (!GoStraight(members, way, gap, nodes)) return false;
   }
-  // Both p-curves go on with the parameters that they had, each at its own speed.
-  const short sense = curve->GetOrientation(members[1].curve);
-  for (int i = 0; i < 2; ++i) {
+  // All p-curves go on with the parameters that they had, each at its own speed.
+  const double room = curve.GetGapAt(end) + resolution;
+  for (std::size_t i = 0; i < members.size(); ++i) {
     Member& member = members[i];
-    const int sideThere = i == 0 ? side : side * sense;
-    member.places.push_back(member.GetPlace(ends[i]));
+    Follower follower(member);
+    member.places.push_back(member.GetPlace(member.end));
     double length = 0;
-    for (std::size_t k = 1; k < nodes.size(); ++k) {
+    for (std::size_t k = 0; k < nodes.size(); ++k) {
+      double x[2], dx[2];
+      if (i < 2) {
+        std::copy_n(nodes[k].x + 2 * i, 2, x);
+        std::copy_n(nodes[k].dx + 2 * i, 2, dx);
+      } else if (!follower.Follow(nodes[k], room, x, dx)) {
+        return false;
+      }
+      if (k == 0) continue;
       length += VyrGetSpanLength(nodes[k - 1], nodes[k]);
-      const double *x = nodes[k].x + 2 * i, *dx = nodes[k].dx + 2 * i;
-      member.places.push_back({ends[i] + sideThere * length * member.speed,
+      member.places.push_back({member.end + member.side * length * member.speed,
                                {x[0], x[1]},
-                               VyrMathVector2D(dx[0], dx[1]) * (sideThere / member.speed),
+                               VyrMathVector2D(dx[0], dx[1]) * (member.side / member.speed),
                                1});
     }
-    if (sideThere < 0) std::ranges::reverse(member.places);
+    if (member.side < 0) std::ranges::reverse(member.places);
   }
-  return GoOn(members[0]) && GoOn(members[1]);
+  return std::ranges::all_of(members, GoOn);
+}
+
+// As far as its p-curves reach. Merged ones would lead each of theirs on by itself.
+bool ExtendOverPCurves(VyrEdgeCurve& curve, const VyrCrvLimits& wanted) {
+  if (curve.IsATypeOf(VyrIntersectionCurve::kTypeId)) return curve.Extend(wanted);
+  VyrCrvLimits reached = curve.GetMaxLimits();
+  reached.SetToIntersection(wanted);
+  for (int i = 1; i <= curve.GetNbCurves(); ++i) {
+    VyrCurve* const each = curve.GetCurve(i);
+    each->Extend(curve.ConvertLimits(reached, each));
+  }
+  curve.SetLimits(reached);
+  return reached.IsContaining(wanted, curve.GetTolerance().GetParametricTolerance());
 }
 
 }  // namespace
 
-bool VyrExtendIntersection(VyrIntersectionCurve* curve, const VyrCrvLimits& wanted) {
-  if (curve->Extend(wanted)) return true;  // its p-curves reach farther than it does
+bool VyrExtendIntersection(VyrEdgeCurve* curve, const VyrCrvLimits& wanted) {
+  const VyrIntersectionCurve* const intersection = FindIntersection(*curve);
+  if (!intersection) return false;
+  if (ExtendOverPCurves(*curve, wanted)) return true;  // they reach farther than it does
   const VyrCrvLimits limits = curve->GetLimits();
   const double below = limits.GetLow().GetParam() - wanted.GetLow().GetParam();
   const double above = wanted.GetHigh().GetParam() - limits.GetHigh().GetParam();
-  return (below <= 0 || ExtendEnd(curve, -1, below)) && (above <= 0 || ExtendEnd(curve, 1, above)) &&
-         curve->Extend(wanted);
+  return (below <= 0 || ExtendEnd(*curve, *intersection, -1, below)) &&
+         (above <= 0 || ExtendEnd(*curve, *intersection, 1, above)) && ExtendOverPCurves(*curve, wanted);
 }
 
 namespace {

@@ -623,11 +623,11 @@ VyrTraceEnd VyrTracer::Trace(const VyrTraceNode& start, std::vector<VyrTraceNode
     if (stillSteps > equations_.unknowns) return VyrTraceEnd::Lost;
     if (isStill) nodes.pop_back();
     nodes.push_back(to);
+    traced += VyrGetSpanLength(from, to);
+    if (traced >= longest_) return VyrTraceEnd::Length;
     if (reached >= 0 && (to.x[reached] >= cell.high[reached] ? cell.highIsLimit : cell.lowIsLimit)[reached]) {
       return VyrTraceEnd::Limit;
     }
-    traced += VyrGetSpanLength(from, to);
-    if (traced >= longest_) return VyrTraceEnd::Length;
     if (turn < kLargestTurn / 3) length = std::min(longestStep_, 2 * length);
   }
   return VyrTraceEnd::Lost;
