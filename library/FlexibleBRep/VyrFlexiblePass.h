@@ -23,6 +23,7 @@ struct VyrFlexiblePass {
   struct EdgeSet {
     VyrListPtrVyrEdge edges;
     VyrMathTransformation transfo;
+    bool mayStay = false;  // its borders, where their neighbours hold them
     bool isActive = true;
     VyrListPtr<VyrEdgeCurve> images;
     VyrListPtrVyrPointOnEdgeCurve starts;

@@ -199,6 +199,7 @@ void VyrTopFlexibleBRepImp::RunHealing() {
           "a gap of the body would grow: move the neighbours alike; for moved faces a gap creation tolerance allows up "
           "to 100 resolutions");
     }
+    healing.CheckBorderPoints();
     unsigned char hasChangedJunctions = 0;
     healing.CheckFlexibleResults(hasChangedJunctions);
     if (options_.errorDiagnosisLevel == 3 && healing.HasUncomputedCells()) ThrowBadTopology();

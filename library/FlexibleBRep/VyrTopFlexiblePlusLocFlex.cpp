@@ -60,12 +60,12 @@ void GiveMovedEdges(const VyrFlexiblePass& pass, VyrTopFlexibleBRepImp& flexible
     for (int i = 1; i <= set.edges.Size(); ++i) {
       VyrEdge* const edge = set.edges[i];
       VyrListPtrVyrFace faces;
-      if (pass.edgesComeInSets) TopologicalBasic::GetBnddFaces(edge, pass.body, faces);
+      TopologicalBasic::GetBnddFaces(edge, pass.body, faces);
       for (const VyrFace* const face : faces) {
-        if (pass.FindFaceSet(face)) ThrowBadTopology();
+        if (pass.edgesComeInSets && pass.FindFaceSet(face)) ThrowBadTopology();
       }
       flexible.SetResCurve(edge, set.images[i], set.starts[i], set.ends[i]);
-      flexible.SetComputeMode(edge, kFollowsFaces);
+      if (!set.mayStay || faces.Size() != 1) flexible.SetComputeMode(edge, kFollowsFaces);
     }
   }
 }

@@ -72,6 +72,7 @@ void VyrTopFlexiblePlusLoc::AddEdgeSet(VyrListPtrVyrEdge& edges, const VyrMathTr
   VyrFlexiblePass::EdgeSet& set = pass_.edgeSets.emplace_back();
   set.edges = edges;
   set.transfo = transfo;
+  set.mayStay = mode == 1;
 }
 
 void VyrTopFlexiblePlusLoc::AddEdge(VyrEdge* edge, const VyrMathTransformation& transfo, unsigned int mode) {
@@ -81,6 +82,7 @@ void VyrTopFlexiblePlusLoc::AddEdge(VyrEdge* edge, const VyrMathTransformation& 
   VyrFlexiblePass::EdgeSet& set = pass_.edgeSets.emplace_back();
   set.edges = {edge};
   set.transfo = transfo;
+  set.mayStay = mode == 1;
 }
 
 void VyrTopFlexiblePlusLoc::AddNewPoint(VyrVertex* vertex, const VyrMathPoint& point, unsigned int mode) {

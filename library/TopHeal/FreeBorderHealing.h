@@ -12,6 +12,7 @@ public:
 
 private:
   bool HasTransfoPointAtEnd();
+  bool WouldLoseOwnMotion();
   bool IsFreeBorderMoveCase();
   bool IsEndCarried(VyrTopOpVertex* vertex);
   void MoveFreeBorderPCurve();

@@ -33,6 +33,11 @@ inline constexpr const char* kLeftSeam =
     "cut the hole through the finished body, so that its walls are whole there";
 inline constexpr const char* kEdgesWithoutCorners =
     "sharp and smooth edges are healed with their corners: leave SetHealEdgesOnly out";
+inline constexpr const char* kBorderStays =
+    "a free border that moves by itself would stay: move those that it meets, too, and the vertices of them all";
+inline constexpr const char* kVertexStays =
+    "a moved vertex of a free border would not reach its place: move the smooth edge or the faces beside it along, or "
+    "the vertex in a run of its own";
 inline constexpr const char* kStillCross =
     "faces would cross once the gaps are closed: their surfaces reach through each other, so move them apart first";
 

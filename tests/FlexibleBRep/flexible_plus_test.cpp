@@ -618,6 +618,71 @@ TEST_F(FlexiblePlusTest, SlidesAVertexAlongItsBorder) {
   }
 }
 
+// What moves on a free border takes along all that it meets there. Alone it would stay: older models leave it, and so
+// does a mode that says that it may.
+TEST_F(FlexiblePlusTest, MovesBordersWithWhatTheyMeet) {
+  VyrBody* const bend = MakeFrozen(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 0, 5}}));
+  VyrBody* const channel = MakeFrozen(MakeStrip(*factory_, {{0, 0, 5}, {0, 0, 0}, {10, 0, 0}, {10, 0, 5}}));
+  VyrBody* const tube =
+      MakeFrozen(MakeSurfaceBody(*factory_, factory_->CreateCylinder(VyrMathAxis(), 5, 0, Vyr2PI, 0, 10), 2));
+  const VyrMathTransformation out = Shift({1, 0, 0}), down = Shift({0, 0, -1}), on = Shift({0, 2, 0}),
+                              both = Shift({1, 2, 0}), turn(0.3, VyrMathLine(VyrMathO, VyrMathVector(0, 0, 1)));
+  struct Move {
+    VyrMathPoint at;
+    VyrMathTransformation by;
+  };
+  using Moves = std::vector<Move>;
+  const Moves wall{{{10, 4, 2.5}, out}}, floorBorder{{{5, 8, 0}, on}},
+      bothBorders{{{5, 8, 0}, on}, {{10, 8, 2.5}, both}}, line{{{-5, 0, 5}, turn}},
+      endsOfLine{{{-5, 0, 0}, turn}, {{-5, 0, 10}, turn}};
+  const struct {
+    VyrBody* sheet;
+    Moves faces, edges, vertices;
+    int mode;
+    bool isRefused;
+    double area;  // of what is refused: in older models
+  } cases[] = {{bend, wall, floorBorder, {}, 0, true, 128},
+               {bend, wall, bothBorders, {{{0, 8, 0}, on}, {{10, 8, 0}, both}, {{10, 8, 5}, both}}, 0, false, 160},
+               {bend, wall, {}, {{{10, 8, 5}, both}}, 0, true, 128},
+               {channel, {{{5, 4, 0}, down}}, {{{5, 8, 0}, Shift({0, 2, -1})}}, {}, 0, true, 176},
+               {bend, wall, floorBorder, {}, 1, false, 128},
+               {tube, {}, {}, endsOfLine, 0, true, 100 * VyrPI},
+               {tube, {}, {}, endsOfLine, 1, false, 100 * VyrPI},
+               {tube, {}, line, endsOfLine, 0, false, 100 * VyrPI}};
+  for (const int level : {0, 31110}) {  // the newest first
+    if (level) level_->SetLevel(level);
+    for (const auto& one : cases) {
+      SCOPED_TRACE(testing::Message() << "level " << level << ", case " << &one - cases);
+      const auto flexible = MakeOperator(one.sheet);
+      for (const Move& move : one.faces) {
+        VyrListPtrVyrFace faces{CellAt<VyrFace>(one.sheet, move.at)};
+        flexible->SetFacesTransfo(faces, move.by);
+      }
+      for (const Move& move : one.edges) {
+        flexible->SetEdgeTransfo(CellAt<VyrEdge>(one.sheet, move.at), move.by, one.mode);
+      }
+      for (const Move& move : one.vertices) {
+        VyrListPtrVyrVertex vertices{CellAt<VyrVertex>(one.sheet, move.at)};
+        const VyrRawCollint modes{one.mode};
+        flexible->SetVerticesTransfo(vertices, move.by, &modes);
+      }
+      if (one.isRefused && !level) {
+        EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
+        continue;
+      }
+      flexible->Run();
+      VyrBody* const result = Keep(flexible->GetResult());
+      EXPECT_EQ(FindFaults(result), "");
+      EXPECT_NEAR(MeasureArea(result), one.area, 1e-3);
+      for (const Move& move : one.vertices) {
+        const VyrMathPoint place = move.by * move.at;
+        const bool isReached = CellAt<VyrVertex>(result, place)->GetMathPoint().DistanceTo(place) < 1e-3;
+        EXPECT_EQ(isReached, !one.isRefused && one.mode == 0);
+      }
+    }
+  }
+}
+
 // The vertex that splits the edge between them goes along, but not past the lid.
 TEST_F(FlexiblePlusTest, SlidesWallsAlongThemselves) {
   VyrBody* const box = MakeBox(*factory_, {0, 0, 0}, 10, 20, 30);

@@ -5,9 +5,11 @@
 #include "HealReasons.h"
 #include "VyrAs.h"
 #include "VyrCloneAndMovePCurve.h"
+#include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
+#include "VyrInclusionPtCrv.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
@@ -21,6 +23,7 @@
 #include "VyrResultCurves.h"
 #include "VyrSurface.h"
 #include "VyrTopHealContainer.h"
+#include "VyrTopHealFace.h"
 #include "VyrTopHealVertex.h"
 #include "VyrTransfoManager.h"
 
@@ -54,6 +57,9 @@ bool FreeBorderHealing::HealForFreeBorderCases() {
     if (!own) edge_.ThrowInvalidInput();
   } else {
     if (guides_[0] && guides_[1] && (!sides_[0].face->IsFlexible() || healed_.curve)) {
+      if (run_.IsAtLevel(VyrKroVersionLevel_TopHeal_MovesAreDone) && WouldLoseOwnMotion()) {
+        edge_.ThrowBadTopology(kBorderStays);
+      }
       MoveFreeBorderPCurve();
       return healed_.isDone;
     }
@@ -70,6 +76,26 @@ bool FreeBorderHealing::HealForFreeBorderCases() {
     DeformFreeBorderCurve();
   }
   return healed_.isDone;
+}
+
+// The border of a moved face has a motion of its own, and its neighbours would hold both of its ends elsewhere.
+bool FreeBorderHealing::WouldLoseOwnMotion() {
+  if (!given_.isFree || !given_.curve) return false;
+  const auto isOnWay = [this](const VyrMathPoint& place) {
+    const std::unique_ptr<VyrInclusionPtCrv> inclusion(
+        VyrCreateInclusion(edge_.GetContainer()->GetFactory(), edge_.GetSoftwareConfiguration(), place, given_.curve,
+                           10 * run_.resolution, given_.curve->GetLimits()));
+    inclusion->Run();
+    return inclusion->GetNumberOfPoints() > 0;
+  };
+  const VyrMathTransformation* ofFace = nullptr;
+  short kind = 0;
+  edge_.GetFaceAt(1)->GetTransfo(ofFace, kind);
+  if (!ofFace || isOnWay(*ofFace * edge_.GetEdge()->GetRepresentativePoint())) return false;
+  const VyrSurface& surface = *sides_[0].surface;
+  const VyrSurParam &start = guides_[0]->params[0], &end = guides_[1]->params[0];
+  const VyrSurParam middle((start.GetU() + end.GetU()) / 2, (start.GetV() + end.GetV()) / 2, &surface);
+  return !isOnWay(surface.EvalPoint(start)) && !isOnWay(surface.EvalPoint(end)) && !isOnWay(surface.EvalPoint(middle));
 }
 
 bool FreeBorderHealing::IsFreeBorderMoveCase() {

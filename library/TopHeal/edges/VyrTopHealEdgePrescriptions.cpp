@@ -1,8 +1,10 @@
+#include "HealReasons.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
 #include "VyrInclusionPtCrv.h"
 #include "VyrIsMissing.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrTopHealCasts.h"
@@ -253,6 +255,8 @@ void VyrTopHealEdge::PutEndOnResCurve(bool isStart) {
 }
 
 void VyrTopHealEdge::ReleaseSpecsToFree() {
+  const bool isMovedByCaller = given_.isFree && IsFreeBorder();
+  if (isMovedByCaller && run_.IsAtLevel(VyrKroVersionLevel_TopHeal_MovesAreDone)) ThrowBadTopology(kBorderStays);
   Require(!healed_.curve || healed_.curve == given_.curve);
   healed_.curve = nullptr;
   healed_.poecs[0] = healed_.poecs[1] = nullptr;

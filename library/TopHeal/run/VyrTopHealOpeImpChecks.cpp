@@ -2,6 +2,7 @@
 #include <cmath>
 #include <unordered_set>
 
+#include "HealReasons.h"
 #include "TopoUtilitiesForLight.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
@@ -11,6 +12,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
 #include "VyrTopHealCasts.h"
@@ -411,6 +413,18 @@ int VyrTopHealOpeImp::CheckFlexibleResults(VyrListPtrVyrVertex& newVertices, Vyr
     for (int i = 1; i <= container_->GetNbFreeVertices(); ++i) check(container_->GetFreeVertex(i));
   }
   return nbFailed;
+}
+
+void VyrTopHealOpeImp::CheckBorderPoints() {
+  if (!VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_MovesAreDone)) return;
+  for (const VyrTopHealBorderPoint& given : inputs_.borderPoints) {
+    VyrTopHealVertex* const vertex = VyrCastToHealVertex(container_->GetObjectOfCell(given.vertex));
+    // Simplification may have done without it, and one that was to stay may go with its edge.
+    const VyrVertex* const result = vertex ? vertex->GetNewVertex() : nullptr;
+    if (given.level != 1 || !result || !vertex->IsBorderPointAway()) continue;
+    const double allowed = std::max(10 * resolution_, modes_.gapCreationTolerance);
+    if (result->GetMathPoint().DistanceTo(given.point) > allowed) ThrowBadTopology(kVertexStays);
+  }
 }
 
 void VyrTopHealOpeImp::CheckPreproForFlexible() {
