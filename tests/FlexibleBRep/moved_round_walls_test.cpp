@@ -484,7 +484,7 @@ TEST_F(FlexiblePlusTest, ChangesAGalleryAndABoreThatEndsOnItsAxis) {
     EXPECT_EQ(FindFaults(Keep(result)), "");
     EXPECT_NEAR(MeasureVolume(result), MeasureVolume(wanted), 0.01);
   };
-  for (const double port : {5.0, 4.0, 6.2}) {
+  for (const double port : {5.0, 4.0, 6.2, 7.6}) {
     VyrBody* const part = make(30, 5, port);
     part->Completed(1);
     VyrListPtrVyrFace gallery, bore;
@@ -511,6 +511,8 @@ TEST_F(FlexiblePlusTest, ChangesAGalleryAndABoreThatEndsOnItsAxis) {
       check(widen(gallery, getAxis(30), 5 + by), make(30, 5 + by, port));
       check(widen(bore, upright, port + by), make(30, 5, port + by));
     }
+    // From 7 on it reaches the other line, too.
+    EXPECT_THROW(widen(bore, upright, port > 7 ? 6.8 : 7.2), VyrError);
   }
 }
 

@@ -12,6 +12,7 @@
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
+#include "VyrMathVector2D.h"
 #include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
@@ -273,7 +274,7 @@ void GuideCases::ComputeGuidesForFlexMixCase_4Edges() {
   const VyrSurParam onFace = isFound ? places->GetSurParam() : VyrSurParam();
   const bool isUnmoved = isFound && surface->EvalPoint(onFace).DistanceTo(mean) <= run_.resolution;
   if (!isUnmoved && MoveCornerOfCutPlanes()) return;
-  if (!isFound) vertex_.ThrowBadTopology();
+  if (!isFound) vertex_.ThrowBadTopology(kPartedVertex);
   for (VyrTopHealEdge* const edge : sides) {
     VyrTopOpFace* const beside = edge->GetOtherFace(flexible);
     vertex_.GiveGuide(edge, beside, GetParamOn(edge, beside), flexible, onFace);
@@ -319,19 +320,32 @@ bool GuideCases::ContinueSmoothEdge(VyrTopHealEdge* smooth, VyrTopHealFace* flex
   }
   meeting->Run();
   // A round wall crosses the line twice, and the one on the other side of the bore as well.
-  if (meeting->GetNumberOfPoints() == 0) vertex_.ThrowBadTopology();
   VyrMathPoint mean, place;
   vertex_.GetAveragePoint(mean);
+  const auto isOnLine = [&](const VyrSurParam& at) {
+    const VyrSurface& surface = *common->GetSurface();
+    const VyrSurParam start = GetParamOn(fourth, common);
+    VyrSurParam middle;
+    fourth->GetMidParamOnFace(common, middle);
+    const auto getWay = [&](const VyrSurParam& to) {
+      const VyrSurParam near = VyrGetNearestTurn(surface, to, start);
+      return VyrMathVector2D(near.GetU() - start.GetU(), near.GetV() - start.GetV());
+    };
+    const VyrMathVector2D line = getWay(middle), way = getWay(at), foot = line * (way * line / (line * line));
+    const VyrSurParam onLine(start.GetU() + foot.GetX(), start.GetV() + foot.GetY(), &surface);
+    return surface.GetDistance(onLine, VyrGetNearestTurn(surface, at, start)) < 100 * run_.resolution;
+  };
   VyrSurParam onCommon, onFourth, onFlexible;
   double nearest = VyrMathInfinite;
   meeting->BeginningPoint();
   while (meeting->NextPoint()) {
     const double distance = meeting->GetMathPoint(3).DistanceTo(mean);
-    if (distance >= nearest) continue;
+    if (distance >= nearest || !isOnLine(meeting->GetSurParam(1))) continue;
     nearest = distance;
     onCommon = meeting->GetSurParam(1), onFourth = meeting->GetSurParam(2), onFlexible = meeting->GetSurParam(3);
     place = flexible->GetSurface()->EvalPoint(onFlexible);
   }
+  if (nearest == VyrMathInfinite) vertex_.ThrowBadTopology(kPartedVertex);
   // Past the other end of the fourth edge, where that stays, the border would run out to the vertex and back.
   VyrTopHealVertex* const next = VyrCastToHealObject(fourth->GetOtherVertex(&vertex_));
   const VyrListPtrVyrTopHealFace around = next->GetHealFaces();
@@ -339,7 +353,7 @@ bool GuideCases::ContinueSmoothEdge(VyrTopHealEdge* smooth, VyrTopHealFace* flex
   next->GetAveragePoint(end);
   if (std::none_of(around.begin(), around.end(), [](VyrTopHealFace* face) { return face->IsFlexible(); }) &&
       (mean - end) * (place - end) <= 0) {
-    vertex_.ThrowBadTopology();
+    vertex_.ThrowBadTopology(kPartedVertex);
   }
   const double length = mean.DistanceTo(place) + 100 * run_.resolution;
   smooth->Extrapolate(&vertex_, 1, &length);
