@@ -28,7 +28,7 @@ inline constexpr const char* kSeam =
     "itself: part that face there first, as into halves";
 inline constexpr const char* kLeftSeam =
     "an edge between changed faces ends on a smooth edge beside them and would leave it: move them along that one, or "
-    "cut the hole through the finished body, so that its walls are whole there";
+    "cut the hole through the finished body, so that its walls are whole there; else make the cut anew";
 inline constexpr const char* kPartedVertex =
     "faces that meet in a vertex would no longer do so, which takes other edges: make the cut anew with its new tool";
 inline constexpr const char* kEdgesWithoutCorners =

@@ -474,18 +474,20 @@ TEST_F(FlexiblePlusTest, ChangesAGalleryAndABoreThatEndsOnItsAxis) {
     cut->Run();
     return Keep(cut->GetResult());
   };
-  const auto getAxis = [](double y) { return VyrMathAxis({-5, y, 30}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}); };
+  const auto getAxis = [](const VyrMathVector& by) {
+    return VyrMathAxis(VyrMathPoint(-5, 30, 30) + by, {0, 1, 0}, {0, 0, 1}, {1, 0, 0});
+  };
   const VyrMathAxis upright({30, 32, 30});
-  const auto make = [&](double y, double radius, double port) {
+  const auto make = [&](const VyrMathVector& by, double radius, double port) {
     VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 60, 60)));
-    return drill(drill(block, getAxis(y), radius, 70), upright, port, 40);
+    return drill(drill(block, getAxis(by), radius, 70), upright, port, 40);
   };
   const auto check = [&](VyrBody* result, VyrBody* wanted) {
     EXPECT_EQ(FindFaults(Keep(result)), "");
     EXPECT_NEAR(MeasureVolume(result), MeasureVolume(wanted), 0.01);
   };
   for (const double port : {5.0, 4.0, 6.2, 7.6}) {
-    VyrBody* const part = make(30, 5, port);
+    VyrBody* const part = make({}, 5, port);
     part->Completed(1);
     VyrListPtrVyrFace gallery, bore;
     for (VyrFace* const face : CellsOf<VyrFace>(part)) {
@@ -504,12 +506,15 @@ TEST_F(FlexiblePlusTest, ChangesAGalleryAndABoreThatEndsOnItsAxis) {
       return change->GetResult();
     };
     for (const double by : {0.3, -0.5}) {
-      const auto move = MakeOperator(part);
-      move->SetFacesTransfo(gallery, Shift({0, by, 0}));
-      ASSERT_EQ(move->Run(), 0) << by;
-      check(move->GetResult(), make(30 + by, 5, port));
-      check(widen(gallery, getAxis(30), 5 + by), make(30, 5 + by, port));
-      check(widen(bore, upright, port + by), make(30, 5, port + by));
+      // Along the bore, too: then the line lies elsewhere on the gallery.
+      for (const VyrMathVector& way : {VyrMathVector(0, by, 0), VyrMathVector(0, 0, by), VyrMathVector(0, by, by)}) {
+        const auto move = MakeOperator(part);
+        move->SetFacesTransfo(gallery, Shift(way));
+        ASSERT_EQ(move->Run(), 0) << by;
+        check(move->GetResult(), make(way, 5, port));
+      }
+      check(widen(gallery, getAxis({}), 5 + by), make({}, 5 + by, port));
+      check(widen(bore, upright, port + by), make({}, 5, port + by));
     }
     // From 7 on it reaches the other line, too.
     EXPECT_THROW(widen(bore, upright, port > 7 ? 6.8 : 7.2), VyrError);
