@@ -22,7 +22,8 @@
 namespace {
 // A check mode of runs that need no more checks: the healing has turned a face over, or found the shell to be.
 constexpr unsigned short kRejectedBefore = 4;
-constexpr char kTurnedOver[] = "faces of the result cross or turn over: go a shorter way";
+constexpr char kTurnedOver[] =
+    "faces of the result cross or turn over: go a shorter way; where edges would come or go, make the cut anew";
 
 // With the faces across their borders, each once.
 VyrListPtrVyrFace AddNeighbours(const VyrListPtrVyrFace& faces, VyrBody* body) {

@@ -1,5 +1,6 @@
 #include "FlexiblePlusSupport.h"
 #include "FlexibleUtilities.h"
+#include "TurnedSeams.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrEdge.h"
@@ -28,11 +29,50 @@ int VyrTopFlexiblePlusImp::RunOperator() {
   inputs_.emplace(GetNewGeometry(given_));
   {
     const VyrFlexibleTimer timer(times_.run, times_.areTaken);
-    RunWithRetry();
+    RunWithTurnedSeams();
   }
   inputs_.reset();
   if (times_.areTaken) WriteTimes();
   return 0;
+}
+
+void VyrTopFlexiblePlusImp::RunWithTurnedSeams() {
+  const auto isRefusal = [](const VyrError& error) {  // not the host's wish to stop
+    return error.IsAKindOf(VyrTopOpIntError::kName) || error.IsAKindOf(VyrTopOpInError::kName);
+  };
+  try {
+    RunWithRetry();
+  } catch (const VyrError& error) {
+    const bool onlyMovesFaces = faceSets_.size() == 1 && edgeSets_.empty() && !given_.tangentEdges.Size() &&
+                                given_.newSurfaces.empty() && options_.levelCRT <= 0;
+    if (!isRefusal(error) || !onlyMovesFaces || options_.keepsRejectedResult) throw;
+    try {
+      if (RunWithSeams(FindTurnedSeams(*body_, configuration_, faceSets_[0]))) return VyrRemoveLocated(error);
+    } catch (const VyrError& other) {
+      VyrRemoveLocated(isRefusal(other) ? other : error);
+      if (!isRefusal(other)) throw;
+    }
+    throw;
+  }
+}
+
+// False when there are none.
+bool VyrTopFlexiblePlusImp::RunWithSeams(const std::vector<VyrFlexibleSet<VyrEdge>>& seams) {
+  if (seams.empty()) return false;
+  struct Given {
+    VyrTopFlexiblePlusImp& run;
+    EdgeLayout layout;
+    ~Given() {
+      run.edgeSets_.clear();
+      run.edgesComeInSets_ = false;
+      run.edgeLayout_ = layout;
+    }
+  } const given{*this, std::exchange(edgeLayout_, kNothingGiven)};
+  for (const VyrFlexibleSet<VyrEdge>& seam : seams) SetEdgeTransfo(seam.cells[1], seam.transfo, 0);
+  engine_.reset();
+  invarMode_ = 0;
+  RunWithRetry();
+  return true;
 }
 
 void VyrTopFlexiblePlusImp::RunWithRetry() {

@@ -89,7 +89,8 @@ void VyrTopFlexiblePlusLoc::FlexAndCheck() {
     }
     outcome_.state = VyrFlxLR_KO_Check;
     if (outcome_.isInterrupted) throw VyrKroInputError("MathInteruptedOperator_ERR_110", "VyrMathematics");
-    ThrowBadTopology("a changed face crosses cells that it did not meet before: the topology would change");
+    ThrowBadTopology(
+        "a changed face crosses cells that it did not meet before: edges would come or go, so make the cut anew");
   }
   RunFlexiblePlus(2);
   outcome_.state = VyrFlxLR_OK;

@@ -30,7 +30,9 @@ inline constexpr const char* kSeam =
     "itself: part that face there first, as into halves";
 inline constexpr const char* kLeftSeam =
     "an edge between changed faces ends on a smooth edge beside them and would leave it: move them along that one, or "
-    "cut the hole through the finished body, so that its walls are whole there";
+    "cut the hole through the finished body, so that its walls are whole there; else make the cut anew";
+inline constexpr const char* kPartedVertex =
+    "faces that meet in a vertex would no longer do so, which takes other edges: make the cut anew with its new tool";
 inline constexpr const char* kEdgesWithoutCorners =
     "sharp and smooth edges are healed with their corners: leave SetHealEdgesOnly out";
 inline constexpr const char* kBorderStays =
@@ -48,8 +50,10 @@ inline const char* GetHealReason(int stage) {
     return "surfaces that are to touch along an edge do not: move them together, or give the edge a curve";
   if (stage < 60)
     return "the surfaces around a vertex have no place in common near it: go a shorter way, or move its other faces "
-           "too; on a free border, give it a target point";
-  if (stage < 70) return "the surfaces on both sides of an edge have no curve in common near it: go a shorter way";
+           "too; on a free border, give it a target point; where edges would come or go, make the cut anew";
+  if (stage < 70)
+    return "the surfaces on both sides of an edge have no curve in common near it: go a shorter way; where edges would "
+           "come or go, make the cut anew";
   if (stage < 90)
     return "edges that follow each other on a face do not meet on it: go a shorter way, or heal the body first";
   return "the faces would turn over or leave gaps: go a shorter way, or heal the body first";

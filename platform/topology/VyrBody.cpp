@@ -20,6 +20,7 @@
 #include "VyrVertexInVolume.h"
 #include "VyrVolume.h"
 #include "VyrWire.h"
+#include "VyrWithReason.h"
 
 namespace {
 // Goes on below an object when the visit answers true.
@@ -194,9 +195,10 @@ void VyrBody::Completed(int check, const char* label, VyrTopData* data) {
   });
   if (check != 1) return;
   if (unsound) {
-    VyrTopOpIntError error(15, "TopOpIntBadTopology");
-    error.SetNLSParameters(2, unsound->GetTypeName(), std::to_string(unsound->GetTag()).c_str());
-    throw error;
+    const std::string reason = "edge " + std::to_string(unsound->GetTag()) +
+                               " does not run from its start to its end vertex: give its ends points on its curve, in "
+                               "the order of that, which are points of the vertices, too";
+    throw VyrWithReason(VyrTopOpIntError(15, "TopOpIntBadTopology"), reason.c_str());
   }
   VyrTouchMarks* const marks = VyrTouchMarks::Get(GetFactory());
   if (marks && !frozen_) marks->EndMarksIn(this, this);

@@ -466,7 +466,7 @@ TEST_F(FlexiblePlusTest, MovesWallsOfFeaturesThatRunIntoEachOther) {
 }
 
 // Its rim ends on the line between the halves of the gallery, beside whose axis it stands.
-TEST_F(FlexiblePlusTest, MovesOrWidensAGalleryInWhichABoreEndsOnItsAxis) {
+TEST_F(FlexiblePlusTest, ChangesAGalleryAndABoreThatEndsOnItsAxis) {
   const auto drill = [&](VyrBody* part, const VyrMathAxis& axis, double radius, double length) {
     VyrBody* const tool = Keep(MakeFreeShells(MakeCylinder(*factory_, axis, radius, length)));
     const std::unique_ptr<VyrHybTrim> cut(
@@ -474,38 +474,88 @@ TEST_F(FlexiblePlusTest, MovesOrWidensAGalleryInWhichABoreEndsOnItsAxis) {
     cut->Run();
     return Keep(cut->GetResult());
   };
-  const auto getAxis = [](double y) { return VyrMathAxis({-5, y, 30}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}); };
-  const auto make = [&](double y, double radius) {
-    VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 60, 60)));
-    return drill(drill(block, getAxis(y), radius, 70), VyrMathAxis({30, 32, 30}), 5, 40);
+  const auto getAxis = [](const VyrMathVector& by) {
+    return VyrMathAxis(VyrMathPoint(-5, 30, 30) + by, {0, 1, 0}, {0, 0, 1}, {1, 0, 0});
   };
-  VyrBody* const part = make(30, 5);
-  part->Completed(1);
+  const VyrMathAxis upright({30, 32, 30});
+  const auto make = [&](const VyrMathVector& by, double radius, double port) {
+    VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 60, 60)));
+    return drill(drill(block, getAxis(by), radius, 70), upright, port, 40);
+  };
+  const auto check = [&](VyrBody* result, VyrBody* wanted) {
+    EXPECT_EQ(FindFaults(Keep(result)), "");
+    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(wanted), 0.01);
+  };
+  for (const double port : {5.0, 4.0, 6.2, 7.6}) {
+    VyrBody* const part = make({}, 5, port);
+    part->Completed(1);
+    VyrListPtrVyrFace gallery, bore;
+    for (VyrFace* const face : CellsOf<VyrFace>(part)) {
+      const VyrCylinder* const wall = VyrAs<VyrCylinder>(face->GetSurface());
+      if (wall) (std::abs(wall->GetAxis().GetThirdDirection().GetX()) > 0.5 ? gallery : bore).Append(face);
+    }
+    const auto widen = [&](const VyrListPtrVyrFace& walls, const VyrMathAxis& axis, double radius) {
+      const std::unique_ptr<VyrTopFlexibleBRep> change(VyrCreateFlexibleBRepOperator(factory_, &data_, part));
+      VyrSurface* const wide = Keep(factory_->CreateCylinder(axis, radius, 0, 2 * VyrPI, 0, 70));
+      for (VyrFace* const wall : walls) change->SetNewSurface(wall, wide);
+      for (VyrEdge* const edge : CellsOf<VyrEdge>(part)) {
+        const auto isBeside = [&](const VyrFace* wall) { return CellsOf<VyrEdge>(wall).Locate(edge) != 0; };
+        if (std::ranges::count_if(walls, isBeside) == 2) change->SetCanonicalTangentEdge(edge);
+      }
+      EXPECT_EQ(change->Run(), 0);
+      return change->GetResult();
+    };
+    for (const double by : {0.3, -0.5}) {
+      // Along the bore, too: then the line lies elsewhere on the gallery.
+      for (const VyrMathVector& way : {VyrMathVector(0, by, 0), VyrMathVector(0, 0, by), VyrMathVector(0, by, by)}) {
+        const auto move = MakeOperator(part);
+        move->SetFacesTransfo(gallery, Shift(way));
+        ASSERT_EQ(move->Run(), 0) << by;
+        check(move->GetResult(), make(way, 5, port));
+      }
+      check(widen(gallery, getAxis({}), 5 + by), make({}, 5 + by, port));
+      check(widen(bore, upright, port + by), make({}, 5, port + by));
+    }
+    // From 7 on it reaches the other line, too.
+    EXPECT_THROW(widen(bore, upright, port > 7 ? 6.8 : 7.2), VyrError);
+  }
+}
+
+// Where the drill has cut the halves of the gallery, one edge lies on a part of another one's curve.
+TEST_F(FlexiblePlusTest, MovesAGalleryIntoWhichADrillHasGone) {
+  const auto cut = [&](VyrBody* part, VyrBody* tool) {
+    const std::unique_ptr<VyrHybTrim> trim(
+        VyrCreateTopTrimShell(factory_, &data_, part, Keep(tool), NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    trim->SetSimplifyMode(1);
+    trim->Run();
+    return Keep(trim->GetResult());
+  };
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({30, 32.6, 60}, {1, 0, 0}, {0, 0, -1}));
+  PatchBody outline(*factory_);
+  outline.AddFace(plane, {outline.MakePolygon(plane, {{0, -5}, {4.7, -5}, {4.7, 33}, {0, 36}})});
+  VyrBody* const half = Keep(outline.MakeShell());
+  const auto make = [&](const VyrMathVector& by) {
+    VyrBody* const gallery = MakeFreeShells(
+        MakeCylinder(*factory_, VyrMathAxis(VyrMathPoint(-5, 30, 30) + by, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), 3.6, 70));
+    VyrRevolBasic turn(factory_, &data_, half, VyrMathAxis({30, 32.6, 60}, {1, 0, 0}, {0, -1, 0}, {0, 0, -1}), 0,
+                       Vyr2PI, 0);
+    turn.SetSurfacicResult(0);
+    turn.Run();
+    return cut(cut(Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 60, 60))), gallery), turn.GetResult());
+  };
+  VyrBody* const part = make({});
   VyrListPtrVyrFace gallery;
   for (VyrFace* const face : CellsOf<VyrFace>(part)) {
     const VyrCylinder* const wall = VyrAs<VyrCylinder>(face->GetSurface());
     if (wall && std::abs(wall->GetAxis().GetThirdDirection().GetX()) > 0.5) gallery.Append(face);
   }
-  const auto check = [&](VyrBody* result, VyrBody* wanted) {
-    EXPECT_EQ(FindFaults(Keep(result)), "");
-    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(wanted), 0.01);
-  };
-  for (const double by : {0.3, -0.5}) {
-    const auto move = MakeOperator(part);
-    move->SetFacesTransfo(gallery, Shift({0, by, 0}));
-    ASSERT_EQ(move->Run(), 0) << by;
-    check(move->GetResult(), make(30 + by, 5));
-
-    const std::unique_ptr<VyrTopFlexibleBRep> change(VyrCreateFlexibleBRepOperator(factory_, &data_, part));
-    VyrSurface* const wide = Keep(factory_->CreateCylinder(getAxis(30), 5 + by, 0, 2 * VyrPI, 0, 70));
-    for (VyrFace* const wall : gallery) change->SetNewSurface(wall, wide);
-    for (VyrEdge* const edge : CellsOf<VyrEdge>(part)) {
-      const auto isBeside = [&](const VyrFace* wall) { return CellsOf<VyrEdge>(wall).Locate(edge) != 0; };
-      if (std::ranges::count_if(gallery, isBeside) == 2) change->SetCanonicalTangentEdge(edge);
-    }
-    ASSERT_EQ(change->Run(), 0) << by;
-    check(change->GetResult(), make(30, 5 + by));
-  }
+  const VyrMathVector by(0, 0.06, 0.29);
+  const auto move = MakeOperator(part);
+  move->SetFacesTransfo(gallery, Shift(by));
+  ASSERT_EQ(move->Run(), 0);
+  VyrBody* const moved = Keep(move->GetResult());
+  EXPECT_EQ(FindFaults(moved), "");
+  EXPECT_NEAR(MeasureVolume(moved), MeasureVolume(make(by)), 0.01);
 }
 
 // The wall on its right passes the circle again half-way along the arc, and its true corner lies before the old start.

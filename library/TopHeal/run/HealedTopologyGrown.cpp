@@ -90,6 +90,22 @@ void LieOnImages(const VyrListPtrVyrFace& faces, const VyrCloneManager& copies) 
     }
   }
 }
+
+// A merged curve takes copies of its parts along, with the points on them. Other edges still lie on such a part.
+void KeepEnds(const VyrListPtrVyrEdge& edges, const VyrCloneManager& copies) {
+  for (VyrEdge* const edge : edges) {
+    VyrPointOnEdgeCurve* ends[2];
+    edge->GetEndPoints(ends[0], ends[1]);
+    VyrVertex* const vertices[2] = {edge->GetStartVertex(), edge->GetEndVertex()};
+    for (const int i : {0, 1}) {
+      VyrPointOnEdgeCurve* const image = GetImage(copies, ends[i]);
+      if (image == ends[i] || vertices[i]->IsFrozen() || vertices[i]->HasPoint(ends[i])) continue;
+      vertices[i]->JoinPoint(ends[i]);
+      vertices[i]->WithdrawPoint(image, edge);
+      if (!image->IsUsed()) edge->GetFactory()->Remove(image);
+    }
+  }
+}
 }  // namespace
 
 void HealedTopology::FindGrownGeometry() {
@@ -158,9 +174,9 @@ void HealedTopology::LieOnCopies(VyrBody* result) {
       }
     }
   }
-  VyrListPtrVyrEdge edges;
+  VyrListPtrVyrEdge edges, others;
   for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(result)) {
-    if (!edge->IsFrozen() && grownCurves_.contains(edge->GetCurve())) edges.Append(edge);
+    if (!edge->IsFrozen()) (grownCurves_.contains(edge->GetCurve()) ? edges : others).Append(edge);
   }
   VyrCellHashTable vertices;
   VyrListPtrVyrGeometry former;
@@ -182,6 +198,7 @@ void HealedTopology::LieOnCopies(VyrBody* result) {
   }
   LieOnImages(edges, copies);
   LieOnImages(faces, copies);
+  KeepEnds(others, copies);
   for (VyrGeometry* const object : former) {
     if (!object->IsDeleted() && !object->IsUsed() && heal_.grownShapes_->IsNew(object)) factory_->Remove(object, 0);
   }

@@ -12,6 +12,8 @@
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
+#include "VyrMathVector2D.h"
+#include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
 #include "VyrSurface.h"
 #include "VyrTopHealCasts.h"
@@ -272,7 +274,7 @@ void GuideCases::ComputeGuidesForFlexMixCase_4Edges() {
   const VyrSurParam onFace = isFound ? places->GetSurParam() : VyrSurParam();
   const bool isUnmoved = isFound && surface->EvalPoint(onFace).DistanceTo(mean) <= run_.resolution;
   if (!isUnmoved && MoveCornerOfCutPlanes()) return;
-  if (!isFound) vertex_.ThrowBadTopology();
+  if (!isFound) vertex_.ThrowBadTopology(kPartedVertex);
   for (VyrTopHealEdge* const edge : sides) {
     VyrTopOpFace* const beside = edge->GetOtherFace(flexible);
     vertex_.GiveGuide(edge, beside, GetParamOn(edge, beside), flexible, onFace);
@@ -303,10 +305,7 @@ bool GuideCases::ContinueSmoothEdge(VyrTopHealEdge* smooth, VyrTopHealFace* flex
   VyrTopHealFace* const besideSmooth = VyrCastToStdHealObject(smooth->GetOtherFace(common));
   VyrTopHealFace* const besideFourth = VyrCastToStdHealObject(fourth->GetOtherFace(common));
   const VyrListPtrVyrTopHealFace three{common, besideFourth, flexible};
-  const bool areOpen =
-      std::none_of(three.begin(), three.end(), [](VyrTopHealFace* face) { return face->IsNotOfKind1(); });
-  if (flexible == common || flexible == besideSmooth || flexible == besideFourth || !areOpen)
-    vertex_.ThrowBadTopology();
+  if (flexible == common || flexible == besideSmooth || flexible == besideFourth) vertex_.ThrowBadTopology();
   const bool isFirst = sides[0]->IsFaceOf(besideSmooth);
   VyrTopHealEdge *const nearSmooth = sides[isFirst ? 0 : 1], *const nearFourth = sides[isFirst ? 1 : 0];
   if (!nearSmooth->IsFaceOf(besideSmooth) || !nearFourth->IsFaceOf(besideFourth)) vertex_.ThrowBadTopology();
@@ -320,12 +319,33 @@ bool GuideCases::ContinueSmoothEdge(VyrTopHealEdge* smooth, VyrTopHealFace* flex
     meeting->SetLimits(limits, i);
   }
   meeting->Run();
-  if (meeting->GetNumberOfPoints() != 1) vertex_.ThrowBadTopology();
-  const VyrSurParam onCommon = meeting->GetSurParam(1), onFourth = meeting->GetSurParam(2);
-  const VyrSurParam onFlexible = meeting->GetSurParam(3);
-  const VyrMathPoint place = flexible->GetSurface()->EvalPoint(onFlexible);
-  VyrMathPoint mean;
+  // A round wall crosses the line twice, and the one on the other side of the bore as well.
+  VyrMathPoint mean, place;
   vertex_.GetAveragePoint(mean);
+  const auto isOnLine = [&](const VyrSurParam& at) {
+    const VyrSurface& surface = *common->GetSurface();
+    const VyrSurParam start = GetParamOn(fourth, common);
+    VyrSurParam middle;
+    fourth->GetMidParamOnFace(common, middle);
+    const auto getWay = [&](const VyrSurParam& to) {
+      const VyrSurParam near = VyrGetNearestTurn(surface, to, start);
+      return VyrMathVector2D(near.GetU() - start.GetU(), near.GetV() - start.GetV());
+    };
+    const VyrMathVector2D line = getWay(middle), way = getWay(at), foot = line * (way * line / (line * line));
+    const VyrSurParam onLine(start.GetU() + foot.GetX(), start.GetV() + foot.GetY(), &surface);
+    return surface.GetDistance(onLine, VyrGetNearestTurn(surface, at, start)) < 100 * run_.resolution;
+  };
+  VyrSurParam onCommon, onFourth, onFlexible;
+  double nearest = VyrMathInfinite;
+  meeting->BeginningPoint();
+  while (meeting->NextPoint()) {
+    const double distance = meeting->GetMathPoint(3).DistanceTo(mean);
+    if (distance >= nearest || !isOnLine(meeting->GetSurParam(1))) continue;
+    nearest = distance;
+    onCommon = meeting->GetSurParam(1), onFourth = meeting->GetSurParam(2), onFlexible = meeting->GetSurParam(3);
+    place = flexible->GetSurface()->EvalPoint(onFlexible);
+  }
+  if (nearest == VyrMathInfinite) vertex_.ThrowBadTopology(kPartedVertex);
   // Past the other end of the fourth edge, where that stays, the border would run out to the vertex and back.
   VyrTopHealVertex* const next = VyrCastToHealObject(fourth->GetOtherVertex(&vertex_));
   const VyrListPtrVyrTopHealFace around = next->GetHealFaces();
@@ -333,12 +353,20 @@ bool GuideCases::ContinueSmoothEdge(VyrTopHealEdge* smooth, VyrTopHealFace* flex
   next->GetAveragePoint(end);
   if (std::none_of(around.begin(), around.end(), [](VyrTopHealFace* face) { return face->IsFlexible(); }) &&
       (mean - end) * (place - end) <= 0) {
-    vertex_.ThrowBadTopology();
+    vertex_.ThrowBadTopology(kPartedVertex);
   }
   const double length = mean.DistanceTo(place) + 100 * run_.resolution;
   smooth->Extrapolate(&vertex_, 1, &length);
-  VyrSurParam onSmooth;
-  if (!RunInclusionOnFace(place, besideSmooth, onSmooth)) vertex_.ThrowBadTopology();
+  VyrSurface* const under = besideSmooth->GetSurface();
+  const auto places = FindOn(place, under, under->GetLimits(), std::max(run_.resolution, run_.gapCreationTolerance));
+  if (places->GetNumberOfPoints() == 0) vertex_.ThrowBadTopology();
+  // A whole round wall has the line between its halves where it closes, mostly.
+  const auto stayOnSide = [this](VyrTopHealEdge* edge, VyrTopHealFace* face, const VyrSurParam& at) {
+    return VyrGetNearestTurn(*face->GetSurface(), at, GetParamOn(edge, face));
+  };
+  const VyrSurParam onSmooth = stayOnSide(nearSmooth, besideSmooth, places->GetSurParam());
+  onCommon = stayOnSide(fourth, common, onCommon);
+  onFourth = stayOnSide(fourth, besideFourth, onFourth);
   vertex_.GiveGuide(fourth, besideFourth, onFourth, common, onCommon);
   vertex_.GiveGuide(nearFourth, besideFourth, onFourth, flexible, onFlexible);
   vertex_.GiveGuide(nearSmooth, besideSmooth, onSmooth, flexible, onFlexible);
