@@ -25,6 +25,9 @@ inline constexpr const char* kPassedVertex =
     "VyrCreateTopXSimplif first";
 inline constexpr const char* kPassedLine =
     "what has cut a wall would pass the edge between its halves: make a smaller change, or cut the new shape again";
+inline constexpr const char* kLostEnd =
+    "an edge that ends on a face, as one between two patches, would no longer end there: go a shorter way, or cut a "
+    "hole anew in its new place";
 inline constexpr const char* kSeam =
     "a changed face reaches a seam or slit, an edge that ends where it starts, or a place where the body touches "
     "itself: part that face there first, as into halves";

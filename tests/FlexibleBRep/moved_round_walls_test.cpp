@@ -1051,6 +1051,50 @@ TEST_F(HoledDomeTest, MovesTheHoleAlongASeamOnly) {
   }
 }
 
+// The seam would end on the next part of the wall, or on none.
+TEST_F(HoledDomeTest, TellsThatADrilledHoleWouldLeaveASeam) {
+  VyrListPtrVyrBody patches{Keep(MakePartOfDome(*factory_, 100, 60, {0, 0, 0}, {50, 60, 0})),
+                            Keep(MakePartOfDome(*factory_, 100, 60, {50, 0, 0}, {100, 60, 0}))};
+  VyrPrismBasic push(factory_, &data_, Keep(JoinSheets(patches, 0.01)), {0, 0, -1}, 0, kThickness);
+  push.SetSurfacicResult(0);
+  push.Run();
+  VyrBody* const pin =
+      Keep(MakeFreeShells(MakeCylinder(*factory_, VyrMathAxis::FromNormal({43, 30, -50}, {0, 0, 1}), kRadius, 100)));
+  const std::unique_ptr<VyrHybTrim> drill(
+      VyrCreateTopTrimShell(factory_, &data_, Keep(push.GetResult()), pin, NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+  drill->Run();
+  TakePanel(MakeFrozen(drill->GetResult()));
+  MoveHole({3, 2, 0});
+  try {
+    MoveHole({-3, 0, 0});
+    FAIL();
+  } catch (const VyrError& error) {
+    EXPECT_NE(std::string(error.what()).find("between two patches"), std::string::npos) << error.what();
+  }
+}
+
+// Where one of them stands a little higher, a border that runs back along itself does not meet itself.
+TEST_F(FlexiblePlusTest, TellsThatAWallWouldPassThePatchesOfItsLid) {
+  const VyrMathVector x(100, 0, 0), y(0, 60, 0), z(0, 0, 10);
+  for (const double step : {0.0, 0.01}) {
+    VyrListPtrVyrBody sheets{
+        Keep(MakeSheet(*factory_, {0, 0, 10}, x / 2, y)), Keep(MakeSheet(*factory_, {50, 0, 10 + step}, x / 2, y)),
+        Keep(MakeSheet(*factory_, {0, 0, 0}, y, x)),      Keep(MakeSheet(*factory_, {0, 0, 0}, x, z)),
+        Keep(MakeSheet(*factory_, {0, 60, 0}, z, x)),     Keep(MakeSheet(*factory_, {0, 0, 0}, z, y)),
+        Keep(MakeSheet(*factory_, {100, 0, 0}, y, z))};
+    VyrBody* const box = MakeFrozen(JoinSheets(sheets, 0.1));
+    const auto flexible = MakeOperator(box);
+    VyrListPtrVyrFace end{CellAt<VyrFace>(box, {0, 30, 5})};
+    flexible->SetFacesTransfo(end, Shift({60, 0, 0}));
+    try {
+      flexible->Run();
+      ADD_FAILURE() << "with a step of " << step;
+    } catch (const VyrError& error) {
+      EXPECT_NE(std::string(error.what()).find("between two patches"), std::string::npos) << error.what();
+    }
+  }
+}
+
 // Two edges between patches of a floor end in one vertex of the wall: moved, the wall would cut them apart.
 TEST_F(FlexiblePlusTest, TellsWhyAWallCannotLeaveThePatchesOfItsFloor) {
   PatchBody parts(*factory_);

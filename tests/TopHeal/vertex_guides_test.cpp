@@ -283,6 +283,42 @@ TEST_F(VertexGuides, AFlatFoldDrawsNoCornerApart) {
   EXPECT_LT(GetWidest(healed), 1.1 * kSlip);
 }
 
+// One roof of 25 degrees, half of which stands 0.02 higher, over one floor: both parts of the fold are closed.
+TEST_F(VertexGuides, AFoldIsClosedOnBothSidesOfAStep) {
+  constexpr double kStep = 0.02, kRise = 4.663;
+  const VyrMathVector up(0, 0, kStep);
+  VyrBody* const joined = JoinPolygons({{{-10, -10, 0}, {10, -10, 0}, {10, 0, 0}, {0, 0, 0}, {-10, 0, 0}},
+                                        {{-10, 0, 0}, {0, 0, 0}, {0, 10, kRise}, {-10, 10, kRise}},
+                                        {VyrMathPoint(0, 0, 0) + up, VyrMathPoint(10, 0, 0) + up,
+                                         VyrMathPoint(10, 10, kRise) + up, VyrMathPoint(0, 10, kRise) + up}});
+  VyrBody* const healed = Heal(joined, kStep + 1e-6);
+  ASSERT_TRUE(healed);
+  for (const double x : {-5.0, 5.0}) EXPECT_LT(CellAt<VyrEdge>(healed, {x, 0, 0})->GetCurve()->GetGap(), 1e-6) << x;
+  EXPECT_LT(GetWidest(healed), 3 * kStep);
+}
+
+// Walls that turn by 5 degrees, one of them 0.008 aside, meet 0.09 beside their corner: floor and lid meet each by
+// itself there.
+TEST_F(VertexGuides, RimsAreClosedBesideASlightKink) {
+  constexpr double kSlip = 0.008;
+  const Polygon floor{{0, 0, 0}, {0, 10, 0}, {20, 10, 0}, {20, 0.875, 0}, {10, 0, 0}};
+  std::vector<Polygon> faces{floor, {floor.rbegin(), floor.rend()}};
+  for (VyrMathPoint& corner : faces[1]) corner += VyrMathVector(0, 0, 10);
+  for (std::size_t i = 0; i < floor.size(); ++i) {
+    const VyrMathVector up(0, 0, 10), aside(0, i == 4 ? -kSlip : 0, 0);
+    const VyrMathPoint from = floor[i] + aside, to = floor[(i + 1) % floor.size()] + aside;
+    faces.push_back({to, from, from + up, to + up});
+  }
+  VyrBody* const healed = Heal(JoinPolygons(faces), kSlip + 1e-6);
+  ASSERT_TRUE(healed);
+  for (const double z : {0.0, 10.0}) {
+    for (const VyrMathPoint& middle : {VyrMathPoint(5, 0, z), VyrMathPoint(15, 0.4375, z)}) {
+      EXPECT_LT(CellAt<VyrEdge>(healed, middle)->GetCurve()->GetGap(), 1e-6) << middle.GetX() << " " << z;
+    }
+  }
+  EXPECT_LT(GetWidest(healed), 1.1 * kSlip);
+}
+
 // A half-turned body whose walls lean towards each other by 5 degrees. Once they have slipped, the edge between them
 // keeps its gap. So must those in which the walls end: they would meet 0.09 beside its end.
 TEST_F(VertexGuides, EdgesStayAtTheEndOfOneThatCannotBeHealed) {

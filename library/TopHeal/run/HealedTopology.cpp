@@ -324,10 +324,34 @@ void CheckHalvesOfMovedEdges(VyrTopHealContainer& container) {
     }
   });
 }
+
+// A border that goes straight on where an edge ends on it runs back along itself once a corner has passed that edge.
+// Where faces have gaps its two ways lie apart, and no check of the result sees it.
+void CheckCornersBesideEdgeEnds(VyrTopHealContainer& container) {
+  constexpr double kStraight = 0.99;
+  ForVertices(container, [&container](VyrTopHealVertex* vertex) {
+    const VyrVertex *const before = vertex->GetVertex(), *const after = vertex->GetResultVertex();
+    VyrListPtrVyrTopHealEdge edges;
+    // One between edges that became one is gone.
+    if (vertex->IsComplete() && after && after->IsIn(container.GetResultBody())) vertex->GetEdges(edges);
+    if (edges.Size() < 3) return;
+    for (VyrTopHealEdge* const a : edges) {
+      for (VyrTopHealEdge* const b : edges) {
+        if (a == b) break;
+        if (a->GetNbCommonFaces(b) != 1 || !a->GetResultEdge() || !b->GetResultEdge()) continue;
+        if (GetWayFrom(before, a->GetEdge()) * GetWayFrom(before, b->GetEdge()) < -kStraight &&
+            GetWayFrom(after, a->GetResultEdge()) * GetWayFrom(after, b->GetResultEdge()) > kStraight) {
+          ThrowBadTopology(kLostEnd);
+        }
+      }
+    }
+  });
+}
 }  // namespace
 
 void HealedTopology::TurnOverFacesOfInvertedEdges() {
   CheckHalvesOfMovedEdges(*container_);
+  CheckCornersBesideEdgeEnds(*container_);
   const bool acceptsHoles = GetLevel_HandleSockets() != 0;
   VyrListPtrVyrFace handled;
   for (int i = 1; i <= container_->GetNbFreeEdges(); ++i) {

@@ -143,7 +143,7 @@ void GuideCases::ComputeGuidesForFlexSharpCase() {
   }
   if (!RunXCrvSurTwoFaces(smooth, sharps[1], sharps[2], VyrCastToStdHealObject(common), smooth->GetFaceAt(1),
                           smooth->GetFaceAt(2))) {
-    vertex_.ThrowBadTopology();
+    vertex_.ThrowBadTopology(kLostEnd);
   }
 }
 

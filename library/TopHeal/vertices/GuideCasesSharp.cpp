@@ -88,11 +88,12 @@ void GuideCases::ComputeGuidesForSharpCase_3() {
   if (Meet(corner)) return GiveGuidesInOrder({corner.found[0], corner.found[1], corner.found[2]});
 
   // Two faces that hardly meet have no place in common with the third one, or far off: each meets it here by itself.
-  constexpr double kFlat = 3 * VyrPI / 180;
+  constexpr double kDegree = VyrPI / 180;
+  const double mostFlat = (vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_FlatFolds) ? 10 : 3) * kDegree;
   const VyrListPtrVyrTopHealEdge edges = vertex_.GetHealEdges();
-  const auto isFlat = [this](VyrTopHealEdge* edge) {
+  const auto isFlat = [&](VyrTopHealEdge* edge) {
     const double angle = edge->GetAngleAt(&vertex_);
-    return std::min(angle, VyrPI - angle) < kFlat;
+    return std::min(angle, VyrPI - angle) < mostFlat;
   };
   const auto flat = std::find_if(edges.begin(), edges.end(), isFlat);
   const auto fail = [this] { vertex_.FreezeFor(" car RunIsKO dans ComputeGuidesForSharpCase_3"); };

@@ -6,6 +6,7 @@
 #include "VyrInfoTopObject.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -159,8 +160,11 @@ void VyrTopHealVertex::CheckGuides() {
     const double angle = edge->GetAngleAt(this);
     return std::min(angle, VyrPI - angle) < kFlat;
   };
-  // In gaps. Over a step a sharp fold moves little more than that aside, but two may go opposite ways.
-  const double most = std::ranges::any_of(edges, isFlatFold) ? 1.2 : 3;
+  // In gaps. Over a step a fold moves little more than that aside, but of two that are flat each may go its own way.
+  const auto nbSharp = std::ranges::count_if(
+      edges, [this](VyrTopHealEdge* edge) { return edge->IsFreeBorder() || !IsEdgeLocallySmooth(edge); });
+  const bool isOneFold = nbSharp == 2 && IsAtLevel(VyrKroVersionLevel_TopHeal_FlatFolds);
+  const double most = !isOneFold && std::ranges::any_of(edges, isFlatFold) ? 1.2 : 3;
   const double farthest = std::max(most * gaps_.present + run_.resolution, run_.vertexTriggerGap);
   std::vector<VyrMathPoint> guides;
   for (VyrTopHealEdge* const edge : edges) {
