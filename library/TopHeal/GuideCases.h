@@ -81,6 +81,7 @@ private:
   void ComputeGuidesForOneSpecifiedEdge();
   void ComputeGuidesFromLoopCorner();
   void ComputeGuidesForTangentPair();
+  void ComputeGuidesForCrossingTangents();
   void ComputeGuidesForFourEdgesOneSpec();
   void ComputeGuidesForTwoBorderSpecs();
   void ComputeGuidesForTwoIsoparamEdges();

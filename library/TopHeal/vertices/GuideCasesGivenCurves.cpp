@@ -138,6 +138,7 @@ void GuideCases::ComputeGuidesForExternalCurves() {
     if (plain == 2 && specified == 2 && kinds.tangent == 2 && kinds.plainSpecial == 1) {
       return ComputeGuidesForTangentPair();
     }
+    if (plain == 2 && kinds.tangent == 2 && kinds.plainSpecial == 2) return ComputeGuidesForCrossingTangents();
     if (plain == 2 && specified == 2 && kinds.plainSpecial == 2 && kinds.smoothBorders == 0 && kinds.isoparametric &&
         kinds.isoparametricSharps == 0) {
       return ComputeGuidesForTwoIsoparamEdges();
@@ -370,6 +371,24 @@ void GuideCases::ComputeGuidesForTangentPair() {
     if (least >= run_.resolution) vertex_.ThrowBadTopology();
   }
   vertex_.GiveGuide(plain, faces[1], found[0][best[0]], faces[0], found[1][best[1]]);
+}
+
+// The line between the halves of a hole ends on that between the halves of a wall, in the mouth.
+void GuideCases::ComputeGuidesForCrossingTangents() {
+  if (vertex_.IsNonManifold()) vertex_.ThrowInvalidInput();
+  VyrListPtrVyrTopHealEdge tangents, plain;
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) {
+    (edge->IsCanonicalTangent() ? tangents : plain).Append(edge);
+  }
+  for (VyrTopHealEdge* const edge : plain) {
+    if (edge->IsFreeBorder()) vertex_.ThrowBadTopology();
+    VyrTopHealFace *a = edge->GetFaceAt(1), *b = edge->GetFaceAt(2);
+    if (!tangents[1]->IsFaceOf(a)) std::swap(a, b);
+    if (!tangents[1]->IsFaceOf(a) || !tangents[2]->IsFaceOf(b)) vertex_.ThrowBadTopology();
+    VyrSurParam onA, onB;
+    CrossCurves(tangents[1]->GetHealedPCurve(a), tangents[2]->GetHealedPCurve(b), a, b, onA, onB);
+    vertex_.GiveGuide(edge, a, onA, b, onB);
+  }
 }
 
 void GuideCases::ComputeGuidesForFourEdgesOneSpec() {
