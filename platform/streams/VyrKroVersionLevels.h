@@ -751,3 +751,4 @@ inline constexpr short VyrKroVersionLevel_Revol_ProfileOntoAxis = 31080;
 inline constexpr short VyrKroVersionLevel_Polyhedral_AllOptions = 31090;
 inline constexpr short VyrKroVersionLevel_TopHeal_NearestRim = 31100;
 inline constexpr short VyrKroVersionLevel_TopHeal_HalvesStay = 31110;
+inline constexpr short VyrKroVersionLevel_TopHeal_TurnedParts = 31122;
