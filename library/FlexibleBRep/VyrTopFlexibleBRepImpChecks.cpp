@@ -1,6 +1,10 @@
+#include <algorithm>
+
 #include "TopoUtilitiesForLight.h"
 #include "TopologicalBasic.h"
+#include "VyrAs.h"
 #include "VyrBody.h"
+#include "VyrCanonicalSurface.h"
 #include "VyrCheckerBody.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
@@ -24,6 +28,9 @@ namespace {
 constexpr unsigned short kRejectedBefore = 4;
 constexpr char kTurnedOver[] =
     "faces of the result cross or turn over: go a shorter way; where edges would come or go, make the cut anew";
+constexpr char kLeftHalf[] =
+    "what goes round a wall would leave the half in which it lies: give the wall its surface after the turn, too, or "
+    "go a shorter way";
 
 // With the faces across their borders, each once.
 VyrListPtrVyrFace AddNeighbours(const VyrListPtrVyrFace& faces, VyrBody* body) {
@@ -40,6 +47,12 @@ VyrListPtrVyrFace AddNeighbours(const VyrListPtrVyrFace& faces, VyrBody* body) {
   }
   return all;
 }
+
+bool HasRoundNeighbour(const VyrListPtrVyrFace& faces, VyrBody* body) {
+  return std::ranges::any_of(AddNeighbours(faces, body), [&](VyrFace* face) {
+    return !faces.Locate(face) && VyrAs<VyrCanonicalSurface>(face->GetBasicSurface());
+  });
+}
 }  // namespace
 
 void VyrTopFlexibleBRepImp::CheckResult() {
@@ -47,7 +60,8 @@ void VyrTopFlexibleBRepImp::CheckResult() {
   if (options_.checkResultMode == kRejectedBefore) return;
   checkOK_ = options_.checkResultMode == 0 || GetAutoLightResult();
   if (checkOK_ && options_.checkResultMode == kFaceBorders) checkOK_ = !HasSelfIntersectingFace();
-  if (checkOK_ && options_.checkResultMode == kBody) checkOK_ = IsBodySound();
+  const bool mayHaveLeftItsHalf = options_.checkResultMode == 0 && healOperator_->GetImplementation()->HasTurned();
+  if (checkOK_ && (options_.checkResultMode == kBody || mayHaveLeftItsHalf)) checkOK_ = IsBodySound();
   if (!checkOK_ && options_.accessCheckedRes) KeepRejectedResult();
 }
 
@@ -115,6 +129,9 @@ bool VyrTopFlexibleBRepImp::IsBodySound() {
 
 // Curves and orientations that do not fit are seen from the loops around the new surfaces.
 const char* VyrTopFlexibleBRepImp::FindReasonOfRejection() try {
+  VyrListPtrVyrFace changed;
+  for (const VyrTopHealNewSurface& given : given_.newSurfaces) changed.Append(given.face);
+  if (healOperator_->GetImplementation()->HasTurned() && HasRoundNeighbour(changed, inputBody_)) return kLeftHalf;
   bool runsWrongWay =
       options_.checkResultMode == kRejectedBefore && !healOperator_->GetImplementation()->CheckShellOriToDo();
   for (const VyrTopHealNewSurface& given : given_.newSurfaces) {

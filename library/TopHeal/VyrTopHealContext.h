@@ -1,5 +1,6 @@
 #pragma once
 #include "VyrKroVirtual.h"
+#include "VyrMathTransformation.h"
 #include "VyrTopHealForward.h"
 #include "VyrTopHealOptions.h"
 
@@ -49,6 +50,10 @@ public:
   void SetDbgMode(bool on) { dbgMode_ = on; }
   // The dump tells that surfaces, offsets, isoparametric curves and gaps are analysed.
   void SetAnalyses(bool on) { analyses_ = on; }
+
+  // How a part has gone round as a whole; the identity where it has not.
+  const VyrMathTransformation& GetTurn() const { return turn_; }
+  void SetTurn(const VyrMathTransformation& turn) { turn_ = turn; }
 
   // ---- What has happened
   void ForgetRun() { happened_ = {}; }
@@ -101,6 +106,7 @@ private:
   int protoSmoothLaydown_ = 0;
   bool dbgMode_ = false;
   bool analyses_ = false;
+  VyrMathTransformation turn_;
   int dumpLevel_ = 0;
 
   struct Happened {

@@ -754,3 +754,4 @@ inline constexpr short VyrKroVersionLevel_TopHeal_HalvesStay = 31110;
 inline constexpr short VyrKroVersionLevel_Extrapol_MergedIntersection = 31124;
 inline constexpr short VyrKroVersionLevel_TopHeal_MovesAreDone = 31123;
 inline constexpr short VyrKroVersionLevel_TopHeal_FlatFolds = 31127;
+inline constexpr short VyrKroVersionLevel_TopHeal_TurnedParts = 31122;

@@ -24,6 +24,7 @@
 #include "VyrTopFlexibleBRep.h"
 #include "VyrTopFlexibleBRepImp.h"
 #include "VyrTorus.h"
+#include "VyrVertex.h"
 
 namespace {
 // Solids with a rounding of some radius, which touches its neighbours in lines or circles.
@@ -337,23 +338,77 @@ TEST_F(RoundingTest, AWallAndItsRimGetNewSurfaces) {
   }
 }
 
-// There the edges between the halves go round with the wall.
-TEST_F(RoundingTest, AShaftTurnsWithItsKeyway) {
-  VyrBody* const shaft =
-      Keep(Cut(*factory_, MakeCylinder(*factory_, VyrMathAxis(), 5, 10), MakeBox(*factory_, {3.5, -1, 3}, 7, 2, 4)));
-  const VyrMathTransformation turn(1, VyrMathLine(VyrMathO, VyrMathVector(0, 0, 1)));
-  const VyrListPtrVyrFace faces = CellsOf<VyrFace>(shaft), turned = CellsOf<VyrFace>(Keep(MakeMoved(shaft, turn)));
-  const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, shaft));
-  for (int i = 1; i <= faces.Size(); ++i) flexible->SetNewSurface(faces[i], turned[i]->GetSurface());
-  for (VyrEdge* const edge : CellsOf<VyrEdge>(shaft)) {
-    VyrListPtrVyrFace beside;
-    TopologicalBasic::GetBnddFaces(edge, shaft, beside);
-    if (IsRounding(beside[1], 5) && IsRounding(beside[2], 5)) flexible->SetCanonicalTangentEdge(edge);
+// There the edges between the halves go round with the wall. In the end the corners lie where a copy has them.
+class TurnedShaftTest : public RoundingTest {
+protected:
+  VyrBody* CutShaft(VyrBody* tool) { return Keep(Cut(*factory_, MakeCylinder(*factory_, VyrMathAxis(), 5, 10), tool)); }
+  // Which faces get their surfaces after the turn: the others slide on theirs.
+  enum class Given { kNotch, kNotchAndWall, kAll };
+  void ExpectTurned(VyrBody* shaft, double angle, Given given) {
+    const VyrMathTransformation turn(angle, VyrMathLine(VyrMathO, VyrMathVector(0, 0, 1)));
+    VyrBody* const wanted = Keep(MakeMoved(shaft, turn));
+    const VyrListPtrVyrFace faces = CellsOf<VyrFace>(shaft), turned = CellsOf<VyrFace>(wanted);
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, shaft));
+    for (int i = 1; i <= faces.Size(); ++i) {
+      const double height = faces[i]->GetRepresentativePoint().GetZ();
+      const Given kind = height < 0.001 || height > 9.999 ? Given::kAll
+                         : IsRounding(faces[i], 5)        ? Given::kNotchAndWall
+                                                          : Given::kNotch;
+      if (kind <= given) flexible->SetNewSurface(faces[i], turned[i]->GetSurface());
+    }
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(shaft)) {
+      VyrListPtrVyrFace beside;
+      TopologicalBasic::GetBnddFaces(edge, shaft, beside);
+      for (const double radius : {1, 5}) {
+        const bool isBetweenHalves = IsRounding(beside[1], radius) && IsRounding(beside[2], radius);
+        if (isBetweenHalves && (radius != 5 || given != Given::kNotch)) flexible->SetCanonicalTangentEdge(edge);
+      }
+    }
+    flexible->Run();
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    const VyrListPtrVyrVertex corners = CellsOf<VyrVertex>(result);
+    for (const VyrVertex* const corner : CellsOf<VyrVertex>(wanted)) {
+      const VyrMathPoint place = corner->GetMathPoint();
+      const bool isOnWall = std::abs(std::hypot(place.GetX(), place.GetY()) - 5) < 0.001;
+      if (given == Given::kNotch && isOnWall && (place.GetZ() < 0.001 || place.GetZ() > 9.999)) continue;
+      EXPECT_TRUE(std::ranges::any_of(
+          corners, [&](const VyrVertex* found) { return found->GetMathPoint().DistanceTo(place) < 0.001; }));
+    }
   }
-  flexible->Run();
-  VyrBody* const result = Keep(flexible->GetResult());
-  EXPECT_EQ(FindFaults(result), "");
-  EXPECT_NEAR(MeasureVolume(result), MeasureVolume(shaft), 1e-3);
+};
+
+TEST_F(TurnedShaftTest, GoesRoundWithWhatHasCutIt) {
+  const std::function<VyrBody*()> tools[] = {
+      [&] {
+        return MakeBox(*factory_, {3.5, -1, 3}, 7, 2, 4);
+      },
+      [&] {
+        return MakeBox(*factory_, {4, -9, -1}, 9, 18, 19);
+      },
+      [&] {
+        return MakeBox(*factory_, {0, -9, 6}, 9, 18, 9);
+      },
+      // Its mouth lies on the edge between the halves of the wall.
+      [&] {
+        return MakeCylinder(*factory_, VyrMathAxis::FromNormal({1, 0, 5}, {1, 0, 0}), 1, 18);
+      }};
+  for (const auto& makeTool : tools) {
+    VyrBody* const shaft = CutShaft(makeTool());
+    for (const double angle : {0.1, 1.0, -2.0, VyrPI}) {
+      SCOPED_TRACE("tool " + std::to_string(&makeTool - tools) + " turned by " + std::to_string(angle));
+      ExpectTurned(shaft, angle, Given::kNotchAndWall);
+      ExpectTurned(shaft, angle, Given::kAll);
+    }
+  }
+}
+
+// Where the wall stays, so do the edges between its halves, and a notch cannot pass them.
+TEST_F(TurnedShaftTest, StaysWhileItsKeywayGoesRoundInOneHalf) {
+  const VyrMathTransformation aside(0.6, VyrMathLine(VyrMathO, VyrMathVector(0, 0, 1)));
+  VyrBody* const shaft = CutShaft(MakeMoved(Keep(MakeBox(*factory_, {3.5, -1, 3}, 7, 2, 4)), aside));
+  ExpectTurned(shaft, 2, Given::kNotch);
+  EXPECT_THROW(ExpectTurned(shaft, 3, Given::kNotch), VyrTopOpIntError);
 }
 
 // Nobody tells to which side the new surface looks, and the old one lies behind its axis.

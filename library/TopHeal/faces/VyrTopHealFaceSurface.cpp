@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "CommonTurn.h"
 #include "HealReasons.h"
 #include "VyrAs.h"
 #include "VyrCanonicalSurface.h"
@@ -114,6 +115,12 @@ void VyrTopHealFace::UpdateSurfaceOrientation() {
   const short location = shell->GetLocation();
   if (location != 3 && location != 1 && location != -1) ThrowBadTopology();
   surfaceOrientation_ = static_cast<short>(surfaceOrientation_ * inShell * (location == 3 ? 1 : location));
+}
+
+void VyrTopHealFace::TakeSideAfter(const VyrMathTransformation& turn) {
+  if (surfaceOrientation_ != 0) return;
+  GetFace()->GetSurface(&surfaceOrientation_);
+  surfaceOrientation_ *= CompareSides(*initialSurface_, turn, *surface_);
 }
 
 void VyrTopHealFace::SetTransfo(const VyrMathTransformation* transformation, short kind) {

@@ -552,6 +552,10 @@ bool VyrTopHealOpeImp::GetWireMode() {
   return modes_.wireMode;
 }
 
+bool VyrTopHealOpeImp::HasTurned() const {
+  return !context_->GetTurn().IsIdentity();
+}
+
 bool VyrTopHealOpeImp::GetAutoLightResult() {
   return context_->GetAutoLightResult();
 }

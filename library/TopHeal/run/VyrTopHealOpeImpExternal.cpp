@@ -1,5 +1,7 @@
+#include <algorithm>
 #include <unordered_map>
 
+#include "CommonTurn.h"
 #include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrGeoFactory.h"
@@ -117,6 +119,29 @@ void GiveNewSurfaces(const VyrTopHealInputs& inputs, VyrTopHealContainer& contai
   }
 }
 
+// After more than a quarter turn a face looks away from where it looked, and its corners may lie nearer to other places
+// where the surfaces meet.
+void FindTurn(const VyrTopHealContainer& container) {
+  const std::optional<VyrMathTransformation> turn = FindCommonTurn(container);
+  if (!turn) return;
+  container.GetContext()->SetTurn(*turn);
+  for (int i = 1; i <= container.GetNbHealFaces(); ++i) {
+    VyrTopHealFace* const face = container.GetHealFace(i);
+    if (face->HasReplacedSurface()) face->TakeSideAfter(*turn);
+  }
+  for (int i = 1; i <= container.GetNbHealVertices(); ++i) {
+    VyrTopHealVertex* const vertex = container.GetHealVertex(i);
+    if (!vertex->IsComplete() || vertex->HasApproxPoint()) continue;
+    VyrListPtrVyrTopHealFace faces;
+    vertex->GetFaces(faces);
+    const bool goesRound = std::ranges::any_of(faces, [](VyrTopHealFace* face) { return face->HasReplacedSurface(); });
+    if (!goesRound) continue;
+    VyrMathPoint former;
+    vertex->GetAveragePoint(former);
+    vertex->SetApproxPoint(*turn * former);
+  }
+}
+
 void GiveResCurves(const VyrTopHealInputs& inputs, VyrTopHealContainer& container) {
   for (const VyrTopHealResCurve& given : inputs.resCurves) {
     VyrTopHealEdge* const edge = FindObject(container, given.edge, VyrCastToHealEdge);
@@ -198,6 +223,8 @@ void VyrTopHealOpeImp::AddExternalInfos() {
   if (isCrt) GiveFaceTransfos(inputs_, *container_);
   GiveNewTopology(inputs_, *container_);
   GiveNewSurfaces(inputs_, *container_);
+  const bool mayTurn = VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_TurnedParts);
+  if (mayTurn && !isCrt && inputs_.faceTransfos.empty()) FindTurn(*container_);
   GiveResCurves(inputs_, *container_);
   GiveLaydowns(inputs_, *container_);
   GiveTangentEdges(inputs_, *container_);

@@ -19,6 +19,7 @@
 #include "VyrTopHealCanonicalXMgr.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
+#include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
@@ -201,7 +202,8 @@ void VyrTopHealCanonicalX::TakeLine(const Ends& ends) {
 
 void VyrTopHealCanonicalX::ComputeOrientation(const Ends& ends) {
   Require(orientation_ == 0);
-  const double angle = edge_->GetMiddleTangent().GetAngleTo(ends[1] - ends[0]);
+  const VyrMathVector tangent = VyrGetHealContainer(edge_)->GetContext()->GetTurn() * edge_->GetMiddleTangent();
+  const double angle = tangent.GetAngleTo(ends[1] - ends[0]);
   if (angle >= VyrPI / 4 && angle <= 3 * VyrPI / 4) ThrowBadTopology();
   orientation_ = angle < VyrPI / 4 ? 1 : -1;
 }
