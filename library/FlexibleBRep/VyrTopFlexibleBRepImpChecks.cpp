@@ -23,6 +23,9 @@ namespace {
 // A check mode of runs that need no more checks: the healing has turned a face over, or found the shell to be.
 constexpr unsigned short kRejectedBefore = 4;
 constexpr char kTurnedOver[] = "faces of the result cross or turn over: go a shorter way";
+constexpr char kCutOverPartedWall[] =
+    "a cut would reach over an edge between two parts of its wall: give that edge a curve beside the cut, or go a "
+    "shorter way";
 
 // With the faces across their borders, each once.
 VyrListPtrVyrFace AddNeighbours(const VyrListPtrVyrFace& faces, VyrBody* body) {
@@ -44,10 +47,17 @@ VyrListPtrVyrFace AddNeighbours(const VyrListPtrVyrFace& faces, VyrBody* body) {
 void VyrTopFlexibleBRepImp::CheckResult() {
   constexpr unsigned short kFaceBorders = 1, kBody = 2;
   if (options_.checkResultMode == kRejectedBefore) return;
-  checkOK_ = options_.checkResultMode == 0 || GetAutoLightResult();
+  // Without a check nothing else finds these.
+  checkOK_ = options_.checkResultMode == 0 ? !HasCutOverPartedWall() : GetAutoLightResult();
   if (checkOK_ && options_.checkResultMode == kFaceBorders) checkOK_ = !HasSelfIntersectingFace();
   if (checkOK_ && options_.checkResultMode == kBody) checkOK_ = IsBodySound();
   if (!checkOK_ && options_.accessCheckedRes) KeepRejectedResult();
+}
+
+bool VyrTopFlexibleBRepImp::HasCutOverPartedWall() {
+  // Walls that move keep their cuts.
+  const bool isChanged = !given_.newSurfaces.empty() && given_.faceTransfos.empty() && !options_.sketcherMode;
+  return isChanged && healOperator_->GetImplementation()->HasCutOverPartedWall();
 }
 
 // A checker that fails rejects the result, too.
@@ -114,6 +124,7 @@ bool VyrTopFlexibleBRepImp::IsBodySound() {
 
 // Curves and orientations that do not fit are seen from the loops around the new surfaces.
 const char* VyrTopFlexibleBRepImp::FindReasonOfRejection() try {
+  if (options_.checkResultMode == 0) return kCutOverPartedWall;
   bool runsWrongWay =
       options_.checkResultMode == kRejectedBefore && !healOperator_->GetImplementation()->CheckShellOriToDo();
   for (const VyrTopHealNewSurface& given : given_.newSurfaces) {
@@ -134,10 +145,11 @@ const char* VyrTopFlexibleBRepImp::FindReasonOfRejection() try {
       }
     }
   }
-  return runsWrongWay
-             ? "a border would run the wrong way round its new surface: give that the other orientation, or its "
-               "edges their own parts of the new curves; else go a shorter way"
-             : kTurnedOver;
+  if (runsWrongWay) {
+    return "a border would run the wrong way round its new surface: give that the other orientation, or its edges "
+           "their own parts of the new curves; else go a shorter way";
+  }
+  return HasCutOverPartedWall() ? kCutOverPartedWall : kTurnedOver;
 } catch (const VyrError&) {
   return kTurnedOver;
 }
