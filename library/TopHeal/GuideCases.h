@@ -81,6 +81,8 @@ private:
   void ComputeGuidesForOneSpecifiedEdge();
   void ComputeGuidesFromLoopCorner();
   void ComputeGuidesForTangentPair();
+  // Two lines along which faces touch, one going on where the other ends, and the rims between them.
+  void ComputeGuidesWhereLinesMeet();
   void ComputeGuidesForFourEdgesOneSpec();
   void ComputeGuidesForTwoBorderSpecs();
   void ComputeGuidesForTwoIsoparamEdges();

@@ -14,6 +14,9 @@ public:
   // nearest are named already.
   VyrListPtrVyrEdge FindEdges(const VyrTopHealNamedCells& named) const;
 
+  // The border of a face crosses itself, as it did not before.
+  bool IsAnyBorderCrossed() const;
+
 private:
   bool IsHealed(const VyrEdge* edge) const { return edges_.contains(edge); }
   // Healing has closed a gap there.

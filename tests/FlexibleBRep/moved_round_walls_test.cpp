@@ -740,6 +740,71 @@ TEST_F(FlexiblePlusTest, MovesRoundEndsApart) {
   }
 }
 
+// The upper rim is rounded, too: four smooth edges meet where each upright round begins. One as round as the corners
+// ends in balls.
+class CushionTest : public FlexiblePlusTest, public testing::WithParamInterface<double> {};
+
+TEST_P(CushionTest, MovesBothEnds) {
+  constexpr double kEnd = 10, kSide = 6, kCorner = 4, kHigh = 8;
+  const double round = GetParam(), wallHeight = kHigh - round;
+  const bool isBall = round == kCorner;
+  const VyrMathVector ways[] = {{1, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}}, up(0, 0, 1);
+  PatchBody parts(*factory_);
+  const auto addLid = [&](double height, double inset, short outward) {
+    VyrPlane* const lid = factory_->CreatePlane(VyrMathPlane({0, 0, height}));
+    const auto at = [&](const VyrMathVector& place) { return VyrSurParam(place.GetX(), place.GetY(), lid); };
+    PatchBody::Loop outline;
+    for (int i = 0; i < 4; ++i) {
+      const VyrMathVector &out = ways[i], &along = ways[(i + 1) % 4];
+      const double depth = i % 2 ? kSide : kEnd, half = (i % 2 ? kEnd : kSide) - kCorner;
+      const VyrMathVector middle = out * (depth - inset), centre = out * (depth - kCorner) + along * half;
+      outline.push_back({factory_->CreatePLine(lid, at(middle - along * half), at(middle + along * half))});
+      if (inset == kCorner) continue;
+      outline.push_back({factory_->CreatePCircle(lid, at(centre), kCorner - inset, i * VyrPIBY2, (i + 1) * VyrPIBY2)});
+    }
+    parts.AddFace(lid, {outline}, outward);
+  };
+  addLid(0, 0, -1);
+  addLid(kHigh, round, 1);
+  for (int i = 0; i < 4; ++i) {
+    const VyrMathVector &out = ways[i], &along = ways[(i + 1) % 4];
+    const double depth = i % 2 ? kSide : kEnd, half = (i % 2 ? kEnd : kSide) - kCorner;
+    VyrPlane* const wall = factory_->CreatePlane(VyrMathPlane(VyrMathO + out * depth - along * half, along, up));
+    parts.AddFace(wall, {parts.MakePolygon(wall, {{0, 0}, {2 * half, 0}, {2 * half, wallHeight}, {0, wallHeight}})});
+    const VyrMathAxis rim(VyrMathO + out * (depth - round) + along * half + up * wallHeight, out, up, -along);
+    parts.AddPatches(factory_->CreateCylinder(rim, round, 0, VyrPIBY2, 0, 2 * half), 1, 1);
+    const VyrMathPoint foot = VyrMathO + out * (depth - kCorner) + along * half;
+    parts.AddPatches(factory_->CreateCylinder({foot, out, along, up}, kCorner, 0, VyrPIBY2, 0, wallHeight), 1, 1);
+    const VyrMathAxis centre(foot + up * wallHeight, out, along, up);
+    if (isBall) {
+      VyrSurface* const ball = factory_->CreateSphere(centre, round, 0, Vyr2PI);
+      const double quarter = round * VyrPIBY2;
+      parts.AddFace(ball, {parts.MakePolygon(ball, {{0, 0}, {quarter, 0}, {quarter, quarter}, {0, quarter}})});
+    } else {
+      parts.AddPatches(factory_->CreateTorus(centre, kCorner - round, round, 0, VyrPIBY2, 0, VyrPIBY2), 1, 1);
+    }
+  }
+  VyrBody* const cushion = MakeFrozen(parts.MakeSolid());
+  ASSERT_EQ(FindFaults(cushion), "");
+  VyrListPtrVyrFace ends[2];
+  for (VyrFace* const face : CellsOf<VyrFace>(cushion)) {
+    VyrMathBox box;
+    face->GetBoundingBox(box);
+    const double middle = box.GetCenter().GetX();
+    if (std::abs(middle) > kEnd - kCorner) ends[middle < 0].Append(face);
+  }
+  const auto flexible = MakeOperator(cushion);
+  flexible->SetFacesTransfo(ends[0], Shift({2, 0, 0}));
+  flexible->SetFacesTransfo(ends[1], Shift({-1, 0, 0}));
+  ASSERT_EQ(GetErrorOf([&] { flexible->Run(); }), "");
+  VyrBody* const result = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  const double section = 2 * kSide * kHigh - 2 * (1 - VyrPI / 4) * round * round;
+  EXPECT_NEAR(MeasureVolume(result), MeasureVolume(cushion) + 3 * section, 1e-3);
+}
+
+INSTANTIATE_TEST_SUITE_P(Rims, CushionTest, testing::Values(1.0, 4.0));
+
 // The long sides only slide on their planes, also beside many holes and when one is given with the end. By a rounding
 // error they miss the round ones.
 TEST_F(FlexiblePlusTest, MovesTheRoundedEndOfAPlateWithManyHoles) {

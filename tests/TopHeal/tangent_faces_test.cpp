@@ -340,6 +340,52 @@ TEST_F(RoundingTest, AFlatDoesNotReachOverAnEdgeOfItsShaft) {
   }
 }
 
+// Both surfaces have their seams anywhere. The lines between the halves of wall and countersink stay together, unless a
+// notch beside them would reach over them; where two flats have taken those of a rounded post, the seam stays in a
+// flat.
+TEST_F(RoundingTest, AWallAndItsRimGetNewSurfaces) {
+  const auto makeSunk = [&](double radius, double apex, double turn = 0) {
+    const VyrMathVector out(std::cos(turn), std::sin(turn), 0), aside(-out.GetY(), out.GetX(), 0), up(0, 0, 1);
+    VyrBody* const shaft = MakeCylinder(*factory_, {VyrMathO, out, aside, up}, radius, 10);
+    return Cut(*factory_, shaft, MakeCone(*factory_, {{0, 0, apex + 7}, out, -aside, -up}, 7, 7));
+  };
+  VyrBody* const notched = Cut(*factory_, makeSunk(5, 4, -0.2), MakeBox(*factory_, {3.5, -3, -1}, 9, 1.95, 19));
+  const auto makeFlat = [&](double rounding) {
+    VyrBody* post = MakePost(*factory_, 0, rounding);
+    for (const double x : {5.0, -14.0}) post = Cut(*factory_, post, MakeBox(*factory_, {x, -9, -1}, 9, 18, 19));
+    return post;
+  };
+  VyrSurface* const cone = Keep(factory_->CreateCone(VyrMathAxis({0, 0, 11.4}), 7, VyrPI / 4, 1, 1 + Vyr2PI, -9, 9));
+  VyrSurface* const torus = Keep(factory_->CreateTorus(VyrMathAxis({0, 0, 8}), 6, 2, 1, 1 + Vyr2PI, 0, Vyr2PI));
+  const struct {
+    VyrBody *solid, *wanted;  // null where it is refused
+    double radius;
+    VyrSurface* rim;
+  } changes[] = {{Keep(makeSunk(5, 4)), Keep(makeSunk(5.5, 4.4)), 5.5, cone},
+                 {Keep(notched), nullptr, 5.5, cone},
+                 {Keep(makeFlat(1)), Keep(makeFlat(2)), 8, torus}};
+  for (const auto& [solid, wanted, radius, rim] : changes) {
+    VyrSurface* const wall = Keep(factory_->CreateCylinder(VyrMathAxis(), radius, 2, 2 + Vyr2PI, -50, 50));
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, solid));
+    for (VyrFace* const face : CellsOf<VyrFace>(solid)) {
+      if (VyrAs<VyrPlane>(face->GetSurface())) continue;
+      VyrSurface* const surface = VyrAs<VyrCylinder>(face->GetSurface()) ? wall : rim;
+      const VyrSurLimits limits = surface->GetLimits();
+      flexible->SetNewSurface(face, surface, &limits);
+    }
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(solid)) {
+      VyrListPtrVyrFace beside;
+      TopologicalBasic::GetBnddFaces(edge, solid, beside);
+      if (IsSmoothEdge(level_, edge, beside[1], solid, ShellOf(solid))) flexible->SetCanonicalTangentEdge(edge);
+    }
+    EXPECT_EQ(GetErrorOf([&] { flexible->Run(); }), wanted ? "" : "TopOpIntBadTopology");
+    VyrBody* const result = wanted ? Keep(flexible->GetResult()) : nullptr;
+    if (!result) continue;
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(wanted), 1e-3);
+  }
+}
+
 // There the edges between the halves go round with the wall.
 TEST_F(RoundingTest, AShaftTurnsWithItsKeyway) {
   VyrBody* const shaft =

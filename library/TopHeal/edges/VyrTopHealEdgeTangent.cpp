@@ -146,7 +146,8 @@ int VyrTopHealEdge::GetTangentRank() {
   const bool isFixed1 = first.IsSurfaceFixed(), isFixed2 = second.IsSurfaceFixed();
   const bool isTwin = isPair(Kind::kCylinder, Kind::kCylinder) || isPair(Kind::kCone, Kind::kCone);
   if (isFixed1 && isFixed2 && kind2 != Kind::kTorus) return isTwin ? 200 : 1;
-  if (!isFixed1 && !isFixed2) return isTwin ? 990 : 1000;
+  // The halves of a torus wait for the wall that settles it.
+  if (!isFixed1 && !isFixed2) return isTwin ? 990 : isPair(Kind::kTorus, Kind::kTorus) ? 2000 : 1000;
   if (isTwin) return 80;
   if (isPair(Kind::kPlane, Kind::kCylinder) && !isFixed2) return 10;
   if (isPair(Kind::kPlane, Kind::kCone) && !isFixed2) return 15;

@@ -64,6 +64,14 @@ VyrFace* HealedCrossings::GetInput(VyrFace* face) const {
   return known == faces_.end() ? face : known->second;
 }
 
+bool HealedCrossings::IsAnyBorderCrossed() const {
+  const auto isCrossed = [](const VyrFace* face) {
+    return VyrFindNewBorderCrossing(face, [](const VyrEdge*) { return true; }).has_value();
+  };
+  return std::any_of(newFaces_.begin(), newFaces_.end(),
+                     [&](VyrFace* face) { return isCrossed(face) && !isCrossed(GetInput(face)); });
+}
+
 void HealedCrossings::FindBorders(VyrListPtrVyrEdge& found) const {
   for (VyrFace* const face : newFaces_) {
     const auto crossing = VyrFindNewBorderCrossing(face, [this](const VyrEdge* edge) { return IsHealed(edge); });

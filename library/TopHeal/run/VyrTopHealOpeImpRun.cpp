@@ -203,6 +203,10 @@ bool VyrTopHealOpeImp::RunOnce(bool mayRunAgain) {
   };
   try {
     RunHealingTopo();
+    if (context_->MayCutsPassLines() && container_->GetResultBodyIfAny() &&
+        HealedCrossings(*container_, resolution_).IsAnyBorderCrossed()) {
+      ThrowBadTopology(kPassedLine);
+    }
     if (FreezeEdgesThatCross(mayRunAgain)) {
       giveUp();
       return false;

@@ -74,7 +74,6 @@ void VyrTopHealCanonicalX::TakeFaces() {
     Require(face && face->IsCanonical());
     // A part of a cylinder or cone has no seam that the line could need.
     const bool isOpen = (face->IsCylinder() || face->IsCone()) && !face->IsNotOfKind1();
-    Require(!face->IsSphere() || face->IsOfKind2Or4());
     sides_[i].face = face;
     sides_[i].surface = face->GetSurface();
     sides_[i].isMobile = !face->IsPlane() && !isOpen && !face->IsSurfaceFixed();

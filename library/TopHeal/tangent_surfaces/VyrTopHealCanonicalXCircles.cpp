@@ -8,6 +8,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
+#include "VyrNearestTurn.h"
 #include "VyrPCircle.h"
 #include "VyrPlane.h"
 #include "VyrSphere.h"
@@ -104,9 +105,10 @@ void VyrTopHealCanonicalX::RunRoundTorus(Side& roundSide, Side& torusSide) {
   const VyrTorus& torus = *torusSide.face->GetTorus();
   const VyrMathAxis &axis = torus.GetAxis(), &roundAxis = GetAxis(roundSide.surface);
   const double angle = axis.GetThirdDirection().GetAngleTo(roundAxis.GetThirdDirection());
-  Require(!roundSide.isMobile && (angle < resolution_ || VyrPI - angle < resolution_));
+  Require(angle < resolution_ || VyrPI - angle < resolution_);
   Require(VyrMathLine(roundAxis.GetOrigin(), roundAxis.GetThirdDirection()).DistanceTo(axis.GetOrigin()) <=
           resolution_);
+  if (roundSide.isMobile) KeepSeam(roundSide);
   // The foot of the tube's middle is the nearest point of the tube too, where the two touch.
   VyrSurParam contact;
   Require(roundSide.surface->GetBasicSurface()->GetParam(axis.FromFrame(torus.GetMajorRadius(), 0), contact) >= 1);
@@ -183,6 +185,32 @@ void VyrTopHealCanonicalX::RunCylinderTorus(Side& cylinderSide, Side& torusSide)
   TakeTorusCircle(torusSide, VyrIsoU, cylinderSide, turn);
 }
 
+// The constant parameter of a line on the face, as found here, as given, or as it stays.
+double VyrTopHealCanonicalX::GetLevelOf(VyrTopHealEdge& line, const Side& side, VyrIsoParameter kind) const {
+  if (line.IsCanonicalTangent()) {
+    const double* const level = kind == VyrIsoU ? line.GetCanonicalIsoU(side.face) : line.GetCanonicalIsoV(side.face);
+    if (!level) ThrowBadTopology();
+    return *level;
+  }
+  const VyrEdgeCurve* const curve = line.HasResCurve() ? line.GetHealedCurve() : line.GetEdgeCurve();
+  const VyrPCurve* const pcurve = curve ? curve->GetPCurve(side.surface) : nullptr;
+  if (!pcurve || pcurve->GetIsoParameter() != kind) ThrowBadTopology();
+  return GetCoordinate(pcurve->EvalSurParam(pcurve->GetLimits().GetLow()), kind);
+}
+
+// Across the face, between the lines of the edges beside this one.
+VyrTopHealCanonicalX::Params VyrTopHealCanonicalX::GetArcBetweenLines(const Side& side,
+                                                                      const VyrSurParam& level) const {
+  Params arc = {level, level};
+  VyrTopOpVertex* const vertices[2] = {edge_->GetStartVertex(), edge_->GetEndVertex()};
+  for (int i : {0, 1}) {
+    auto* const beside = VyrCastToHealObject(vertices[i]->GetAdjacentEdgeOnFace(edge_, side.face));
+    if (!beside) ThrowBadTopology();
+    arc[i].SetU(GetLevelOf(*beside, side, VyrIsoU));
+  }
+  return arc;
+}
+
 // Both surfaces are settled: the arc runs between the lines of the edges beside it.
 void VyrTopHealCanonicalX::TakeElbowArc(Side& cylinderSide, Side& torusSide, Params onCylinder,
                                         const VyrMathPoint& start) {
@@ -195,11 +223,8 @@ void VyrTopHealCanonicalX::TakeElbowArc(Side& cylinderSide, Side& torusSide, Par
     auto* const besideCylinder = VyrCastToHealObject(vertices[i]->GetAdjacentEdgeOnFace(edge_, cylinderSide.face));
     auto* const besideTorus = VyrCastToHealObject(vertices[i]->GetAdjacentEdgeOnFace(edge_, torusSide.face));
     if (!besideCylinder || !besideTorus) ThrowBadTopology();
-    const double* const u = besideCylinder->GetCanonicalIsoU(cylinderSide.face);
-    const double* const v = besideTorus->GetCanonicalIsoV(torusSide.face);
-    if (!u || !v) ThrowBadTopology();
-    onCylinder[i].SetU(*u);
-    onTorus[i].SetV(*v);
+    onCylinder[i].SetU(GetLevelOf(*besideCylinder, cylinderSide, VyrIsoU));
+    onTorus[i].SetV(GetLevelOf(*besideTorus, torusSide, VyrIsoV));
   }
   cylinderSide.pcurve = CreatePLine(cylinderSide, onCylinder);
   torusSide.pcurve = CreatePLine(torusSide, onTorus);
@@ -221,14 +246,14 @@ void VyrTopHealCanonicalX::RunCylinderSphere(Side& cylinderSide, Side& sphereSid
   cylinder.GetParam(sphere.GetCentre(), level);
   cylinderSide.surface->Rebind(level);
 
-  const Params arc = GetArcOnCylinder(cylinderSide, level);
+  const bool isPart = !cylinderSide.face->IsNotOfKind1();
+  Require(isPart || sphereSide.face->IsOfKind2Or4());
+  const Params arc = isPart ? GetArcBetweenLines(cylinderSide, level) : GetArcOnCylinder(cylinderSide, level);
   const Ends ends = {cylinderSide.surface->EvalPoint(arc[0]), cylinderSide.surface->EvalPoint(arc[1])};
   if (ends[0].DistanceTo(ends[1]) < resolution_) ThrowBadTopology();
-  if (sphereSide.isMobile) {
-    TurnSphere(cylinderSide, sphereSide, arc);
-  } else if (!sphereSide.face->HasCanonicalSurface()) {
-    ThrowBadTopology();
-  }
+  const bool isSettled = !sphereSide.isMobile && !sphereSide.face->HasCanonicalSurface();
+  if (isPart || isSettled) return TakeArcOfCorner(cylinderSide, sphereSide, arc, ends);
+  if (sphereSide.isMobile) TurnSphere(cylinderSide, sphereSide, arc);
 
   cylinderSide.pcurve = CreatePLine(cylinderSide, arc);
   Params onSphere;
@@ -239,6 +264,26 @@ void VyrTopHealCanonicalX::RunCylinderSphere(Side& cylinderSide, Side& sphereSid
   if (isPole[0] && isPole[1]) ThrowBadTopology();
   if (!isPole[0] && !isPole[1]) return TakeArcBesidePoles(cylinderSide, sphereSide, arc, onSphere);
   const int pole = isPole[0] ? 0 : 1;
+  onSphere[pole].SetU(onSphere[1 - pole].GetU());
+  sphereSide.pcurve = CreatePLine(sphereSide, onSphere);
+  TieCurves(1);
+}
+
+// A ball where rounded edges meet keeps its surface, and the arc its side of the seam.
+void VyrTopHealCanonicalX::TakeArcOfCorner(Side& cylinderSide, Side& sphereSide, const Params& arc, const Ends& ends) {
+  VyrTopOpVertex* const vertices[2] = {edge_->GetStartVertex(), edge_->GetEndVertex()};
+  Params onSphere;
+  int found[2];
+  for (int i : {0, 1}) {
+    found[i] = Locate(sphereSide, ends[i], onSphere[i]);
+    VyrSurParam former;
+    edge_->GetParamOnFaceAt(vertices[i], sphereSide.face, former);
+    onSphere[i] = VyrGetNearestTurn(*sphereSide.surface, onSphere[i], former);
+  }
+  sphereSide.face->SetSurfaceFixed();
+  cylinderSide.pcurve = CreatePLine(cylinderSide, arc);
+  if (found[0] != 3 && found[1] != 3) return TakeArcBesidePoles(cylinderSide, sphereSide, arc, onSphere);
+  const int pole = found[0] == 3 ? 0 : 1;
   onSphere[pole].SetU(onSphere[1 - pole].GetU());
   sphereSide.pcurve = CreatePLine(sphereSide, onSphere);
   TieCurves(1);

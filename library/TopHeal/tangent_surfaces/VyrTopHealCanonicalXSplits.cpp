@@ -14,11 +14,14 @@
 #include "VyrEdgeCurve.h"
 #include "VyrIsAtLevel.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrMathLine.h"
+#include "VyrMathTransformation.h"
 #include "VyrPCurve.h"
 #include "VyrTopHealCanonicalX.h"
 #include "VyrTopHealCanonicalXMgr.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
+#include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
@@ -83,6 +86,21 @@ bool MovesWithItsCuts(VyrTopHealFace& face, const VyrSurface& former, double res
   return false;
 }
 
+// What lies about the same axis cuts nothing, whatever size it gets.
+bool HasMovedCut(VyrTopHealFace& face) {
+  const auto* const wall = VyrAs<VyrCanonicalSurface>(face.GetSurface()->GetBasicSurface());
+  if (!wall) return false;
+  const VyrMathTransformation turn(1, {wall->GetAxis().GetOrigin(), wall->GetAxis().GetThirdDirection()});
+  VyrTopHealContainer* const container = VyrGetHealContainer(&face);
+  for (int i = 1; i <= container->GetNbHealEdges(); ++i) {
+    VyrTopHealEdge* const edge = container->GetHealEdge(i);
+    if (edge->IsVanished() || !edge->IsFaceOf(&face)) continue;
+    VyrTopOpFace* const beyond = edge->GetOtherFace(&face);
+    if (beyond && beyond->HasReplacedSurface() && !beyond->GetSurface()->IsInvariant(turn)) return true;
+  }
+  return false;
+}
+
 // Halves of a plain wall may go round with the seam. A mouth, notch or flat holds its place, and there the border has
 // corners beside those of the two edges.
 bool HasOtherCorners(const VyrTopHealFace& face, const VyrTopHealEdge& edge, const VyrTopHealEdge& other) {
@@ -106,6 +124,43 @@ bool MeetsEdgeBeyond(VyrTopHealEdge& edge) {
   }
   return false;
 }
+
+// The lines in which the edge goes on over a sharp rim, as that of a wall does in its chamfer.
+VyrListPtrVyrTopHealEdge FindLinesBeyond(VyrTopHealEdge& edge) {
+  VyrListPtrVyrTopHealEdge lines;
+  for (VyrTopOpVertex* const end : {edge.GetStartVertex(), edge.GetEndVertex()}) {
+    VyrListPtrVyrTopHealEdge edges;
+    VyrCastToHealObject(end)->GetEdges(edges);
+    const auto isRim = [](VyrTopHealEdge* next) { return !next->IsSmooth() && !next->HasExternalCurveSpec(); };
+    if (edges.Size() != 4 || std::ranges::count_if(edges, isRim) != 2) continue;
+    for (VyrTopHealEdge* const next : edges) {
+      if (next != &edge && next->IsCanonicalTangent()) lines.Append(next);
+    }
+  }
+  return lines;
+}
+
+// Whether the lines between the halves of a wall go round with it. Those of a wall and its chamfer stay together.
+bool TurnWithTheirCuts(VyrTopHealEdge& edge, VyrTopHealEdge& other, double resolution) {
+  VyrTopHealFace &face1 = *edge.GetFaceAt(1), &face2 = *edge.GetFaceAt(2);
+  VyrListPtrVyrTopHealEdge lines = FindLinesBeyond(edge);
+  lines.Append(FindLinesBeyond(other));
+  if (!lines.Size()) {
+    const VyrSurface& former = *GetInputSurface(face1);
+    return MovesWithItsCuts(face1, former, resolution) || MovesWithItsCuts(face2, former, resolution);
+  }
+  lines.Append(&edge);
+  return std::ranges::any_of(
+      lines, [](VyrTopHealEdge* line) { return HasMovedCut(*line->GetFaceAt(1)) || HasMovedCut(*line->GetFaceAt(2)); });
+}
+
+VyrMathPoint MoveWithAxis(const VyrMathPoint& place, const VyrSurface& from, const VyrSurface& to) {
+  const auto* const former = VyrAs<VyrCanonicalSurface>(from.GetBasicSurface());
+  if (!former) return place;
+  const VyrMathVector along = former->GetAxis().GetThirdDirection(), offset = place - former->GetAxis().GetOrigin();
+  const auto* const present = static_cast<const VyrCanonicalSurface*>(to.GetBasicSurface());
+  return present->GetAxis().GetOrigin() + offset - along * (offset * along);
+}
 }  // namespace
 
 // The two edges of such a pair of faces lie on the seam and half-way round. One that is alone lies on the seam, if not
@@ -120,8 +175,7 @@ void VyrTopHealCanonicalX::RunOnOneSurface() {
   // Halves with a surface each had no seam in common: the edge beside the new one takes it.
   const VyrSurface* const former = GetInputSurface(*sides_[0].face);
   const bool hadSeam = former == GetInputSurface(*sides_[1].face);
-  const bool movesWithCuts = hadSeam && (MovesWithItsCuts(*sides_[0].face, *former, resolution_) ||
-                                         MovesWithItsCuts(*sides_[1].face, *former, resolution_));
+  const bool movesWithCuts = hadSeam && TurnWithTheirCuts(*edge_, *twin->edge_, resolution_);
   if (isAlone) {
     // Where the seam was in a flat, it may be there again.
     VyrMathPoint middle;
@@ -173,11 +227,18 @@ VyrMathPoint VyrTopHealCanonicalX::GetMiddleOnSurface(VyrTopHealEdge& edge) cons
   VyrMathPoint middle;
   VyrCrvLimits unused;
   edge.GetMidPoint(middle, unused);
-  const auto* const former = VyrAs<VyrCanonicalSurface>(GetInputSurface(*edge.GetFaceAt(1))->GetBasicSurface());
-  if (!former) return middle;
-  const VyrMathVector along = former->GetAxis().GetThirdDirection(), offset = middle - former->GetAxis().GetOrigin();
-  const auto* const present = static_cast<const VyrCanonicalSurface*>(sides_[0].surface->GetBasicSurface());
-  return present->GetAxis().GetOrigin() + offset - along * (offset * along);
+  return MoveWithAxis(middle, *GetInputSurface(*edge.GetFaceAt(1)), *sides_[0].surface);
+}
+
+// A slot has parted the wall where its halves met: the seam stays in it.
+void VyrTopHealCanonicalX::KeepSeam(Side& side) {
+  const VyrSurface& former = *GetInputSurface(*side.face);
+  Require(former.IsClosedU() && !HasMovedCut(*side.face));
+  VyrGetHealContainer(edge_)->GetContext()->SetCutsMayPassLines();
+  const VyrMathPoint place = MoveWithAxis(former.EvalPoint(former.GetLimits().GetParam(0, 0.5)), former, *side.surface);
+  if (GetAngleToSeam(*side.surface, place) > resolution_) return TurnSurface(side, place);
+  side.face->SetSurfaceFixed();
+  side.isMobile = false;
 }
 
 // The seam of the surface that both faces share goes to the edge.

@@ -21,6 +21,7 @@
 #include "VyrSurface.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
+#include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealLoopCorner.h"
@@ -138,6 +139,7 @@ void GuideCases::ComputeGuidesForExternalCurves() {
     if (plain == 2 && specified == 2 && kinds.tangent == 2 && kinds.plainSpecial == 1) {
       return ComputeGuidesForTangentPair();
     }
+    if (plain == 2 && kinds.tangent == 2 && kinds.plainSpecial == 2) return ComputeGuidesWhereLinesMeet();
     if (plain == 2 && specified == 2 && kinds.plainSpecial == 2 && kinds.smoothBorders == 0 && kinds.isoparametric &&
         kinds.isoparametricSharps == 0) {
       return ComputeGuidesForTwoIsoparamEdges();
@@ -370,6 +372,22 @@ void GuideCases::ComputeGuidesForTangentPair() {
     if (least >= run_.resolution) vertex_.ThrowBadTopology();
   }
   vertex_.GiveGuide(plain, faces[1], found[0][best[0]], faces[0], found[1][best[1]]);
+}
+
+void GuideCases::ComputeGuidesWhereLinesMeet() {
+  if (vertex_.IsNonManifold()) vertex_.ThrowInvalidInput();
+  VyrListPtrVyrTopHealEdge rims, lines;
+  for (VyrTopHealEdge* const edge : vertex_.GetHealEdges()) (edge->IsCanonicalTangent() ? lines : rims).Append(edge);
+  for (VyrTopHealEdge* const rim : rims) {
+    VyrTopOpFace *a = rim->GetFace1(), *b = rim->GetFace2();
+    if (rim->IsFreeBorder() || VyrIsMissing({a, b})) vertex_.ThrowBadTopology();
+    if (!lines[1]->IsFaceOf(a)) std::swap(a, b);
+    if (!lines[1]->IsFaceOf(a) || !lines[2]->IsFaceOf(b)) vertex_.ThrowBadTopology();
+    VyrSurParam onA, onB;
+    CrossCurves(lines[1]->GetHealedPCurve(a), lines[2]->GetHealedPCurve(b), a, b, onA, onB);
+    vertex_.GiveGuide(rim, a, onA, b, onB);
+  }
+  vertex_.context_->SetCutsMayPassLines();
 }
 
 void GuideCases::ComputeGuidesForFourEdgesOneSpec() {

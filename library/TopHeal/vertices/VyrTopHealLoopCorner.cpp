@@ -687,7 +687,8 @@ void VyrTopHealLoopCorner::TakeFromNeighbours() {
     VyrTopHealLoopCorner* const corner =
         VyrCastToHealLoopCorner(healVertex_->FindLoopCornerOnFace(neighbour, otherFace));
     if (!corner) ThrowBadTopology();
-    corner->GetCornerPoint(side.edge->GetHealedPCurve(otherFace), side.param);
+    const VyrPCurve* const healed = side.edge->GetHealedPCurve(otherFace);
+    corner->GetCornerPoint(healed ? healed : side.edge->GetPCurveOfFace(otherFace), side.param);
   }
   isTakenFromNeighbours_ = true;
 }
