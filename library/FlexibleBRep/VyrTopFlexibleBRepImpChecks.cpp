@@ -31,6 +31,9 @@ constexpr char kTurnedOver[] =
 constexpr char kLeftHalf[] =
     "what goes round a wall would leave the half in which it lies: give the wall its surface after the turn, too, or "
     "go a shorter way";
+constexpr char kCutOverPartedWall[] =
+    "a cut would reach over an edge between two parts of its wall: give that edge a curve beside the cut, or go a "
+    "shorter way";
 
 // With the faces across their borders, each once.
 VyrListPtrVyrFace AddNeighbours(const VyrListPtrVyrFace& faces, VyrBody* body) {
@@ -58,11 +61,18 @@ bool HasRoundNeighbour(const VyrListPtrVyrFace& faces, VyrBody* body) {
 void VyrTopFlexibleBRepImp::CheckResult() {
   constexpr unsigned short kFaceBorders = 1, kBody = 2;
   if (options_.checkResultMode == kRejectedBefore) return;
-  checkOK_ = options_.checkResultMode == 0 || GetAutoLightResult();
+  // Without a check nothing else finds these.
+  checkOK_ = options_.checkResultMode == 0 ? !HasCutOverPartedWall() : GetAutoLightResult();
   if (checkOK_ && options_.checkResultMode == kFaceBorders) checkOK_ = !HasSelfIntersectingFace();
   const bool mayHaveLeftItsHalf = options_.checkResultMode == 0 && healOperator_->GetImplementation()->HasTurned();
   if (checkOK_ && (options_.checkResultMode == kBody || mayHaveLeftItsHalf)) checkOK_ = IsBodySound();
   if (!checkOK_ && options_.accessCheckedRes) KeepRejectedResult();
+}
+
+bool VyrTopFlexibleBRepImp::HasCutOverPartedWall() {
+  // Walls that move keep their cuts.
+  const bool isChanged = !given_.newSurfaces.empty() && given_.faceTransfos.empty() && !options_.sketcherMode;
+  return isChanged && healOperator_->GetImplementation()->HasCutOverPartedWall();
 }
 
 // A checker that fails rejects the result, too.
@@ -132,6 +142,7 @@ const char* VyrTopFlexibleBRepImp::FindReasonOfRejection() try {
   VyrListPtrVyrFace changed;
   for (const VyrTopHealNewSurface& given : given_.newSurfaces) changed.Append(given.face);
   if (healOperator_->GetImplementation()->HasTurned() && HasRoundNeighbour(changed, inputBody_)) return kLeftHalf;
+  if (options_.checkResultMode == 0) return kCutOverPartedWall;
   bool runsWrongWay =
       options_.checkResultMode == kRejectedBefore && !healOperator_->GetImplementation()->CheckShellOriToDo();
   for (const VyrTopHealNewSurface& given : given_.newSurfaces) {
@@ -152,10 +163,11 @@ const char* VyrTopFlexibleBRepImp::FindReasonOfRejection() try {
       }
     }
   }
-  return runsWrongWay
-             ? "a border would run the wrong way round its new surface: give that the other orientation, or its "
-               "edges their own parts of the new curves; else go a shorter way"
-             : kTurnedOver;
+  if (runsWrongWay) {
+    return "a border would run the wrong way round its new surface: give that the other orientation, or its edges "
+           "their own parts of the new curves; else go a shorter way";
+  }
+  return HasCutOverPartedWall() ? kCutOverPartedWall : kTurnedOver;
 } catch (const VyrError&) {
   return kTurnedOver;
 }

@@ -292,6 +292,55 @@ TEST_F(RoundingTest, AShaftThatIsCutGetsANewRadius) {
   }
 }
 
+// A flat that would reach over the edge between the halves is refused without a check of the result, too. The edge may
+// move out of its way.
+TEST_F(RoundingTest, AFlatDoesNotReachOverAnEdgeOfItsShaft) {
+  const auto makeAxis = [](double turn) {
+    const double x = std::cos(turn), y = std::sin(turn);
+    return VyrMathAxis(VyrMathO, {x, y, 0}, {-y, x, 0}, {0, 0, 1});
+  };
+  constexpr double kBeside = -0.7, kClear = -1.5;
+  VyrBody* const pattern = Keep(MakeCylinder(*factory_, makeAxis(kClear), 5.5, 10));
+  VyrSurface* const wall = CellAt<VyrFace>(pattern, makeAxis(kClear).FromFrame(0, 5.5, 5))->GetSurface();
+  for (const double foot : {5.0, -1.0}) {
+    const auto make = [&](double radius) {
+      VyrBody* const cutter = MakeBox(*factory_, {4, -9, foot}, 9, 18, 19);
+      return Keep(Cut(*factory_, MakeCylinder(*factory_, makeAxis(kBeside), radius, 10), cutter));
+    };
+    VyrBody* const shaft = make(5);
+    for (const bool isGiven : {false, true}) {
+      SCOPED_TRACE(testing::Message() << foot << " " << isGiven);
+      const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, shaft));
+      for (VyrFace* const face : CellsOf<VyrFace>(shaft)) {
+        if (IsRounding(face, 5)) flexible->SetNewSurface(face, wall);
+      }
+      for (const double side : {-5.0, 5.0}) {
+        VyrEdge* const edge = CellAt<VyrEdge>(shaft, makeAxis(kBeside).FromFrame(side, 0, 5));
+        if (!isGiven) {
+          flexible->SetCanonicalTangentEdge(edge);
+          continue;
+        }
+        const VyrEdge* const line = CellAt<VyrEdge>(pattern, makeAxis(kClear).FromFrame(1.1 * side, 0, 5));
+        const VyrCrvLimits limits = line->GetLimits();
+        const bool isAlong =
+            (line->GetStartVertex()->GetMathPoint().GetZ() < 5) == (edge->GetStartVertex()->GetMathPoint().GetZ() < 5);
+        flexible->SetResCurve(edge, line->GetCurve(), &limits, isAlong ? 1 : -1);
+      }
+      try {
+        flexible->Run();
+        VyrBody* const result = Keep(flexible->GetResult());
+        EXPECT_TRUE(isGiven) << "is not refused";
+        EXPECT_EQ(FindFaults(result), "");
+        EXPECT_NEAR(MeasureVolume(result), MeasureVolume(make(5.5)), 1e-3);
+      } catch (const VyrError& error) {
+        EXPECT_FALSE(isGiven) << error.what();
+        EXPECT_NE(std::string(error.what()).find("give that edge a curve beside the cut"), std::string::npos)
+            << error.what();
+      }
+    }
+  }
+}
+
 // Both surfaces have their seams anywhere. The lines between the halves of wall and countersink stay together, unless a
 // notch beside them would reach over them; where two flats have taken those of a rounded post, the seam stays in a
 // flat.
