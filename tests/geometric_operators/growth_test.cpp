@@ -133,21 +133,21 @@ TEST_F(Growth, CurvesAreLengthenedInPlaceAndKeepTheirOldPoints) {
 }
 
 // As simplified parts have it: the cut of a large shaft whose wall lies on another cylinder now. By themselves its
-// p-curves would part beyond their ends.
+// p-curves would part beyond their ends. The one on the new wall may reach farther than the merged curve.
 TEST_F(Growth, AMergedCutStaysOnAllItsSurfaces) {
   constexpr double kRadius = 1000, kLength = 60, kTop = 419;  // the longer cut ends just under the top
-  const auto cut = [&](double turn) {
+  const auto cut = [&](double turn, double more) {
     const VyrMathAxis axis(VyrMathO, {std::cos(turn), std::sin(turn), 0}, {-std::sin(turn), std::cos(turn), 0}, kZ);
     VyrSurface* const wall = Keep(factory_->CreateCylinder(axis, kRadius, 0, Vyr2PI, -kTop, kTop));
     VyrIntersectionSurSurGen section(factory_, nullptr, Plane({}, {1, 0, 2}), wall);
     VyrSurLimits part;
-    part.SetExtremities((2 - turn) * kRadius, -kTop, (2.5 - turn) * kRadius, kTop, wall);
+    part.SetExtremities((2 - more - turn) * kRadius, -kTop, (2.5 + more - turn) * kRadius, kTop, wall);
     section.HoldDomain({}, part);
     return Keep(section.GetEdgeCurve());
   };
-  for (const bool cutLeads : {true, false}) {
-    VyrEdgeCurve* const before = cut(0);
-    VyrEdgeCurve* const other = cut(1);
+  for (const auto& [cutLeads, more] : {std::pair(true, 0.0), {false, 0.0}, {true, 0.1}}) {
+    VyrEdgeCurve* const before = cut(0, 0);
+    VyrEdgeCurve* const other = cut(1, more);
     VyrCurve* const onWall = other->GetCurve(VyrAs<VyrPlane>(other->GetPCurve(nullptr)->GetSurface()) ? 2 : 1);
     VyrEdgeCurve* const merged =
         Keep(cutLeads ? factory_->CreateMergedCurve(before, onWall) : factory_->CreateMergedCurve(onWall, before));

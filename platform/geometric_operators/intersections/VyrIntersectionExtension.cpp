@@ -1,6 +1,7 @@
 #include "VyrIntersectionExtension.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 
@@ -137,13 +138,26 @@ bool GoStraight(const std::vector<Member>& members, double length, double gap, s
   return true;
 }
 
+// Whether what the p-curve has beyond the end already lies on the rest that is to take its place. Another edge may run
+// there.
+bool IsAlong(const Member& member, const VyrPCurve& rest) {
+  const VyrCrvLimits widest = member.curve->GetMaxLimits();
+  const double last = (member.side > 0 ? widest.GetHigh() : widest.GetLow()).GetParam();
+  return std::ranges::all_of(std::array{0.5, 1.0}, [&](double part) {
+    const double t = std::lerp(member.end, last, part);
+    return member.GetPoint(t).DistanceTo(rest.EvalPoint({t, &rest})) < rest.GetTolerance().GetResolution();
+  });
+}
+
 // Leads the p-curve on through the places, in place, since faces and points rest on it. False when it can't go there,
 // as a p-line that would have to bend.
 bool GoOn(const Member& member) {
   VyrPCurve& curve = *member.curve;
+  const VyrCrvLimits wanted({member.places.front().t, &curve}, {member.places.back().t, &curve});
   if (auto* const spline = dynamic_cast<VyrPNurbsCurve*>(&curve)) {
+    if (curve.GetMaxLimits().IsContaining(wanted)) return true;
     VyrPCurve* const rest = VyrMakeSpline(curve.GetFactory(), curve.GetSurface(), member.places);
-    const bool isDone = spline->GoOnAlong(static_cast<const VyrPNurbsCurve&>(*rest));
+    const bool isDone = IsAlong(member, *rest) && spline->GoOnAlong(static_cast<const VyrPNurbsCurve&>(*rest));
     curve.GetFactory()->Remove(rest, 0);
     return isDone;
   }
@@ -151,7 +165,7 @@ bool GoOn(const Member& member) {
   for (const VyrTrack::Place& place : member.places) {
     if ((member.GetPlace(place.t).uv - place.uv).Norm() > exactness) return false;
   }
-  return curve.Extend({{member.places.front().t, &curve}, {member.places.back().t, &curve}});
+  return curve.Extend(wanted);
 }
 
 // What a merged curve was made from, also through others.
