@@ -41,8 +41,8 @@ inline constexpr const char* kEdgesWithoutCorners =
 inline constexpr const char* kBorderStays =
     "a free border that moves by itself would stay: move those that it meets, too, and the vertices of them all";
 inline constexpr const char* kVertexStays =
-    "a moved vertex of a free border would not reach its place: move the smooth edge or the faces beside it along, or "
-    "the vertex in a run of its own";
+    "a moved vertex of a free border would not reach its place: move the faces beside it along, or the vertex "
+    "in a run of its own";
 inline constexpr const char* kStillCross =
     "faces would cross once the gaps are closed: their surfaces reach through each other, so move them apart first";
 

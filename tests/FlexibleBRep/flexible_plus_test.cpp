@@ -619,7 +619,8 @@ TEST_F(FlexiblePlusTest, SlidesAVertexAlongItsBorder) {
 }
 
 // What moves on a free border takes along all that it meets there. Alone it would stay: older models leave it, and so
-// does a mode that says that it may.
+// does a mode that says that it may. Borders turned about their own axis are in place with their vertices where they
+// are.
 TEST_F(FlexiblePlusTest, MovesBordersWithWhatTheyMeet) {
   VyrBody* const bend = MakeFrozen(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {10, 0, 5}}));
   VyrBody* const channel = MakeFrozen(MakeStrip(*factory_, {{0, 0, 5}, {0, 0, 0}, {10, 0, 0}, {10, 0, 5}}));
@@ -634,21 +635,21 @@ TEST_F(FlexiblePlusTest, MovesBordersWithWhatTheyMeet) {
   using Moves = std::vector<Move>;
   const Moves wall{{{10, 4, 2.5}, out}}, floorBorder{{{5, 8, 0}, on}},
       bothBorders{{{5, 8, 0}, on}, {{10, 8, 2.5}, both}}, line{{{-5, 0, 5}, turn}},
-      endsOfLine{{{-5, 0, 0}, turn}, {{-5, 0, 10}, turn}};
+      rim{{{0, 2.5, 10}, turn}, {{0, -2.5, 10}, turn}}, endsOfLine{{{-5, 0, 0}, turn}, {{-5, 0, 10}, turn}};
+  enum Outcome { kMoves, kStays, kRefused };
   const struct {
     VyrBody* sheet;
     Moves faces, edges, vertices;
     int mode;
-    bool isRefused;
+    Outcome outcome;
     double area;  // of what is refused: in older models
-  } cases[] = {{bend, wall, floorBorder, {}, 0, true, 128},
-               {bend, wall, bothBorders, {{{0, 8, 0}, on}, {{10, 8, 0}, both}, {{10, 8, 5}, both}}, 0, false, 160},
-               {bend, wall, {}, {{{10, 8, 5}, both}}, 0, true, 128},
-               {channel, {{{5, 4, 0}, down}}, {{{5, 8, 0}, Shift({0, 2, -1})}}, {}, 0, true, 176},
-               {bend, wall, floorBorder, {}, 1, false, 128},
-               {tube, {}, {}, endsOfLine, 0, true, 100 * VyrPI},
-               {tube, {}, {}, endsOfLine, 1, false, 100 * VyrPI},
-               {tube, {}, line, endsOfLine, 0, false, 100 * VyrPI}};
+  } cases[] = {{bend, wall, floorBorder, {}, 0, kRefused, 128},
+               {bend, wall, bothBorders, {{{0, 8, 0}, on}, {{10, 8, 0}, both}, {{10, 8, 5}, both}}, 0, kMoves, 160},
+               {bend, wall, {}, {{{10, 8, 5}, both}}, 0, kRefused, 128},
+               {channel, {{{5, 4, 0}, down}}, {{{5, 8, 0}, Shift({0, 2, -1})}}, {}, 0, kRefused, 176},
+               {bend, wall, floorBorder, {}, 1, kStays, 128},
+               {tube, {}, rim, endsOfLine, 0, kStays, 100 * VyrPI},
+               {tube, {}, line, endsOfLine, 0, kMoves, 100 * VyrPI}};
   for (const int level : {0, 31110}) {  // the newest first
     if (level) level_->SetLevel(level);
     for (const auto& one : cases) {
@@ -666,7 +667,7 @@ TEST_F(FlexiblePlusTest, MovesBordersWithWhatTheyMeet) {
         const VyrRawCollint modes{one.mode};
         flexible->SetVerticesTransfo(vertices, move.by, &modes);
       }
-      if (one.isRefused && !level) {
+      if (one.outcome == kRefused && !level) {
         EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
         continue;
       }
@@ -677,7 +678,7 @@ TEST_F(FlexiblePlusTest, MovesBordersWithWhatTheyMeet) {
       for (const Move& move : one.vertices) {
         const VyrMathPoint place = move.by * move.at;
         const bool isReached = CellAt<VyrVertex>(result, place)->GetMathPoint().DistanceTo(place) < 1e-3;
-        EXPECT_EQ(isReached, !one.isRefused && one.mode == 0);
+        EXPECT_EQ(isReached, one.outcome == kMoves);
       }
     }
   }

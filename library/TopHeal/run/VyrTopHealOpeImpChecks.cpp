@@ -418,13 +418,21 @@ int VyrTopHealOpeImp::CheckFlexibleResults(VyrListPtrVyrVertex& newVertices, Vyr
 
 void VyrTopHealOpeImp::CheckBorderPoints() {
   if (!VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_MovesAreDone)) return;
+  // Inner vertices go with their faces, and borders that turn about their own axis are in place without theirs.
+  const auto bordersStay = [](VyrTopHealVertex* vertex) {
+    VyrListPtrVyrTopHealEdge edges;
+    vertex->GetEdges(edges);
+    return std::ranges::all_of(
+        edges, [vertex](VyrTopHealEdge* edge) { return !edge->IsFreeBorder() || edge->StaysOnItselfWith(*vertex); });
+  };
   for (const VyrTopHealBorderPoint& given : inputs_.borderPoints) {
     VyrTopHealVertex* const vertex = VyrCastToHealVertex(container_->GetObjectOfCell(given.vertex));
     // Simplification may have done without it, and one that was to stay may go with its edge.
     const VyrVertex* const result = vertex ? vertex->GetNewVertex() : nullptr;
     if (given.level != 1 || !result || !vertex->IsBorderPointAway()) continue;
     const double allowed = std::max(10 * resolution_, modes_.gapCreationTolerance);
-    if (result->GetMathPoint().DistanceTo(given.point) > allowed) ThrowBadTopology(kVertexStays);
+    if (result->GetMathPoint().DistanceTo(given.point) <= allowed || bordersStay(vertex)) continue;
+    ThrowBadTopology(kVertexStays);
   }
 }
 
