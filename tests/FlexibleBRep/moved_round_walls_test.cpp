@@ -844,13 +844,13 @@ TEST_P(CushionTest, MovesBothEnds) {
     if (std::abs(middle) > kEnd - kCorner) ends[middle < 0].Append(face);
   }
   const auto flexible = MakeOperator(cushion);
-  flexible->SetFacesTransfo(ends[0], Shift({2, 0, 0}));
+  flexible->SetFacesTransfo(ends[0], Shift({30, 0, 0}));
   flexible->SetFacesTransfo(ends[1], Shift({-1, 0, 0}));
   ASSERT_EQ(GetErrorOf([&] { flexible->Run(); }), "");
   VyrBody* const result = Keep(flexible->GetResult());
   EXPECT_EQ(FindFaults(result), "");
   const double section = 2 * kSide * kHigh - 2 * (1 - VyrPI / 4) * round * round;
-  EXPECT_NEAR(MeasureVolume(result), MeasureVolume(cushion) + 3 * section, 1e-3);
+  EXPECT_NEAR(MeasureVolume(result), MeasureVolume(cushion) + 31 * section, 1e-3);
 }
 
 INSTANTIATE_TEST_SUITE_P(Rims, CushionTest, testing::Values(1.0, 4.0));

@@ -458,6 +458,32 @@ TEST_F(TurnedShaftTest, StaysWhileItsKeywayGoesRoundInOneHalf) {
   VyrBody* const shaft = CutShaft(MakeMoved(Keep(MakeBox(*factory_, {3.5, -1, 3}, 7, 2, 4)), aside));
   ExpectTurned(shaft, 2, Given::kNotch);
   EXPECT_THROW(ExpectTurned(shaft, 3, Given::kNotch), VyrTopOpIntError);
+
+// There the edges between the halves go round with the wall. So do those of wall and countersink, when the places of
+// their corners are given.
+TEST_F(RoundingTest, AShaftTurnsWithItsCuts) {
+  const VyrMathAxis down({0, 0, 11}, {1, 0, 0}, {0, -1, 0}, {0, 0, -1});
+  const VyrMathTransformation turn(1, VyrMathLine(VyrMathO, VyrMathVector(0, 0, 1)));
+  for (VyrBody* const tool : {MakeBox(*factory_, {3.5, -1, 3}, 7, 2, 4), MakeCone(*factory_, down, 7, 7)}) {
+    VyrBody* const shaft = Keep(Cut(*factory_, MakeCylinder(*factory_, VyrMathAxis(), 5, 10), tool));
+    const VyrListPtrVyrFace faces = CellsOf<VyrFace>(shaft), turned = CellsOf<VyrFace>(Keep(MakeMoved(shaft, turn)));
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, shaft));
+    for (int i = 1; i <= faces.Size(); ++i) flexible->SetNewSurface(faces[i], turned[i]->GetSurface());
+    for (VyrEdge* const edge : CellsOf<VyrEdge>(shaft)) {
+      VyrListPtrVyrFace beside;
+      TopologicalBasic::GetBnddFaces(edge, shaft, beside);
+      if (IsSmoothEdge(level_, edge, beside[1], shaft, ShellOf(shaft))) flexible->SetCanonicalTangentEdge(edge);
+    }
+    for (VyrVertex* const corner : CellsOf<VyrVertex>(shaft)) {
+      const VyrMathPoint place = corner->GetMathPoint();
+      if (std::abs(place.GetZ() - 9) < 1e-6) flexible->SetTargetPoint(corner, turn * place);
+    }
+    EXPECT_EQ(GetErrorOf([&] { flexible->Run(); }), "");
+    VyrBody* const result = Keep(flexible->GetResult());
+    if (!result) continue;
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(shaft), 1e-3);
+  }
 }
 
 // Nobody tells to which side the new surface looks, and the old one lies behind its axis.

@@ -162,6 +162,12 @@ double VyrTopHealEdge::GetExtrapolationLength(VyrTopOpVertex* vertex, double rea
         curve = edge->edgeCurve_;
         limits = curve->GetLimits();
       }
+      // A smooth edge that falls short of where its neighbours touch cannot be made anew.
+      const VyrEdgeCurve* const touching = edge->IsCanonicalTangent() ? edge->healed_.curve : nullptr;
+      if (touching && edge != this && IsLocallySmoothAt(vertex)) {
+        const double missing = GetWayBeside(*touching, touching->GetLimits(), from, way);
+        if (missing > length) length = 1.1 * missing;
+      }
       if (place || !curve || edge == this) continue;
       const double missing = GetWayBeside(*curve, limits, from, way);
       if (missing <= length) continue;

@@ -125,12 +125,15 @@ bool MeetsEdgeBeyond(VyrTopHealEdge& edge) {
   return false;
 }
 
-// The lines in which the edge goes on over a sharp rim, as that of a wall does in its chamfer.
+// The lines in which the edge goes on over a sharp rim, as that of a wall does in its chamfer. A corner with a given
+// place does not need them to meet.
 VyrListPtrVyrTopHealEdge FindLinesBeyond(VyrTopHealEdge& edge) {
   VyrListPtrVyrTopHealEdge lines;
   for (VyrTopOpVertex* const end : {edge.GetStartVertex(), edge.GetEndVertex()}) {
+    VyrTopHealVertex* const corner = VyrCastToHealObject(end);
+    if (corner->HasInputTargetPoint() || corner->HasTransfoPoint()) continue;
     VyrListPtrVyrTopHealEdge edges;
-    VyrCastToHealObject(end)->GetEdges(edges);
+    corner->GetEdges(edges);
     const auto isRim = [](VyrTopHealEdge* next) { return !next->IsSmooth() && !next->HasExternalCurveSpec(); };
     if (edges.Size() != 4 || std::ranges::count_if(edges, isRim) != 2) continue;
     for (VyrTopHealEdge* const next : edges) {
