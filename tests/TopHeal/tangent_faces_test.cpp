@@ -458,6 +458,7 @@ TEST_F(TurnedShaftTest, StaysWhileItsKeywayGoesRoundInOneHalf) {
   VyrBody* const shaft = CutShaft(MakeMoved(Keep(MakeBox(*factory_, {3.5, -1, 3}, 7, 2, 4)), aside));
   ExpectTurned(shaft, 2, Given::kNotch);
   EXPECT_THROW(ExpectTurned(shaft, 3, Given::kNotch), VyrTopOpIntError);
+}
 
 // There the edges between the halves go round with the wall. So do those of wall and countersink, when the places of
 // their corners are given.
