@@ -64,8 +64,8 @@ void VyrTopFlexibleBRepImp::CheckResult() {
   // Without a check nothing else finds these.
   checkOK_ = options_.checkResultMode == 0 ? !HasCutOverPartedWall() : GetAutoLightResult();
   if (checkOK_ && options_.checkResultMode == kFaceBorders) checkOK_ = !HasSelfIntersectingFace();
-  const bool mayHaveLeftItsHalf = options_.checkResultMode == 0 && healOperator_->GetImplementation()->HasTurned();
-  if (checkOK_ && (options_.checkResultMode == kBody || mayHaveLeftItsHalf)) checkOK_ = IsBodySound();
+  const bool checksBody = options_.checkResultMode == kBody || (options_.checkResultMode == 0 && MayHaveLeftItsHalf());
+  if (checkOK_ && checksBody) checkOK_ = IsBodySound();
   if (!checkOK_ && options_.accessCheckedRes) KeepRejectedResult();
 }
 
@@ -73,6 +73,14 @@ bool VyrTopFlexibleBRepImp::HasCutOverPartedWall() {
   // Walls that move keep their cuts.
   const bool isChanged = !given_.newSurfaces.empty() && given_.faceTransfos.empty() && !options_.sketcherMode;
   return isChanged && healOperator_->GetImplementation()->HasCutOverPartedWall();
+}
+
+// What goes round a wall that stays may pass the edge between its halves.
+bool VyrTopFlexibleBRepImp::MayHaveLeftItsHalf() {
+  if (!healOperator_->GetImplementation()->HasTurned()) return false;
+  VyrListPtrVyrFace changed;
+  for (const VyrTopHealNewSurface& given : given_.newSurfaces) changed.Append(given.face);
+  return HasRoundNeighbour(changed, inputBody_);
 }
 
 // A checker that fails rejects the result, too.
@@ -139,9 +147,7 @@ bool VyrTopFlexibleBRepImp::IsBodySound() {
 
 // Curves and orientations that do not fit are seen from the loops around the new surfaces.
 const char* VyrTopFlexibleBRepImp::FindReasonOfRejection() try {
-  VyrListPtrVyrFace changed;
-  for (const VyrTopHealNewSurface& given : given_.newSurfaces) changed.Append(given.face);
-  if (healOperator_->GetImplementation()->HasTurned() && HasRoundNeighbour(changed, inputBody_)) return kLeftHalf;
+  if (MayHaveLeftItsHalf()) return kLeftHalf;
   if (options_.checkResultMode == 0) return kCutOverPartedWall;
   bool runsWrongWay =
       options_.checkResultMode == kRejectedBefore && !healOperator_->GetImplementation()->CheckShellOriToDo();

@@ -393,7 +393,7 @@ protected:
   VyrBody* CutShaft(VyrBody* tool) { return Keep(Cut(*factory_, MakeCylinder(*factory_, VyrMathAxis(), 5, 10), tool)); }
   // Which faces get their surfaces after the turn: the others slide on theirs.
   enum class Given { kNotch, kNotchAndWall, kAll };
-  void ExpectTurned(VyrBody* shaft, double angle, Given given) {
+  VyrBody* ExpectTurned(VyrBody* shaft, double angle, Given given) {
     const VyrMathTransformation turn(angle, VyrMathLine(VyrMathO, VyrMathVector(0, 0, 1)));
     VyrBody* const wanted = Keep(MakeMoved(shaft, turn));
     const VyrListPtrVyrFace faces = CellsOf<VyrFace>(shaft), turned = CellsOf<VyrFace>(wanted);
@@ -424,6 +424,7 @@ protected:
       EXPECT_TRUE(std::ranges::any_of(
           corners, [&](const VyrVertex* found) { return found->GetMathPoint().DistanceTo(place) < 0.001; }));
     }
+    return result;
   }
 };
 
@@ -484,6 +485,14 @@ TEST_F(RoundingTest, AShaftTurnsWithItsCuts) {
     if (!result) continue;
     EXPECT_EQ(FindFaults(result), "");
     EXPECT_NEAR(MeasureVolume(result), MeasureVolume(shaft), 1e-3);
+  }
+}
+
+// Turned by half, a flat through the axis is the same plane seen from behind.
+TEST_F(TurnedShaftTest, StaysWhereItsFlatOnlyLooksTheOtherWay) {
+  VyrBody* const shaft = CutShaft(MakeBox(*factory_, {0, -9, -1}, 9, 18, 19));
+  for (VyrFace* const face : CellsOf<VyrFace>(ExpectTurned(shaft, VyrPI, Given::kNotch))) {
+    EXPECT_LT(face->GetRepresentativePoint().GetX(), 0.001);
   }
 }
 

@@ -41,7 +41,8 @@ bool FollowsAsCopy(VyrTopHealFace& face, const VyrMathTransformation& turn) {
 }
 
 // The turns about the wall's axis that may have taken the face along, the more likely one first. Surfaces made by hand
-// may look either way, and a hole right through the wall has two mouths: then it is the shorter one.
+// may look either way, and a hole right through the wall has two mouths: then it is the shorter one. Half a turn leads
+// into the other half of the wall, so only the wall tells it from a plane that lies where it was.
 std::vector<VyrMathTransformation> FindTurns(VyrTopHealFace& wall, VyrTopHealFace& face) {
   const auto* const round = VyrAs<VyrCanonicalSurface>(wall.GetSurface()->GetBasicSurface());
   if (!round) return {};
@@ -51,7 +52,8 @@ std::vector<VyrMathTransformation> FindTurns(VyrTopHealFace& wall, VyrTopHealFac
   const double angle = std::atan2((sideways ^ after) * along, sideways * after);
   const VyrMathLine axis(round->GetAxis().GetOrigin(), along);
   std::vector turns{VyrMathTransformation(angle, axis), VyrMathTransformation(angle + VyrPI, axis)};
-  const bool isCopied = (face.IsPlane() && FollowsAsCopy(face, turns[0])) || FollowsAsCopy(wall, turns[0]);
+  const bool isPlaneCopied = face.IsPlane() && !IsAlong(before, after) && FollowsAsCopy(face, turns[0]);
+  const bool isCopied = isPlaneCopied || FollowsAsCopy(wall, turns[0]);
   if (std::abs(angle) > VyrPI / 2 && !isCopied) std::swap(turns[0], turns[1]);
   return turns;
 }
