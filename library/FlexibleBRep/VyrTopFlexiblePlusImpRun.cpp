@@ -43,8 +43,10 @@ void VyrTopFlexiblePlusImp::RunWithTurnedSeams() {
   try {
     RunWithRetry();
   } catch (const VyrError& error) {
-    const bool onlyMovesFaces = faceSets_.size() == 1 && edgeSets_.empty() && !given_.tangentEdges.Size() &&
-                                given_.newSurfaces.empty() && options_.levelCRT <= 0;
+    // A place or a curve that the host gives would be overruled.
+    const bool onlyMovesFaces = faceSets_.size() == 1 && edgeSets_.empty() && vertexTransfos_.empty() &&
+                                newPoints_.empty() && !given_.tangentEdges.Size() && given_.newSurfaces.empty() &&
+                                given_.resCurves.empty() && given_.laydowns.empty() && options_.levelCRT <= 0;
     if (!isRefusal(error) || !onlyMovesFaces || options_.keepsRejectedResult) throw;
     try {
       if (RunWithSeams(FindTurnedSeams(*body_, configuration_, faceSets_[0]))) return VyrRemoveLocated(error);

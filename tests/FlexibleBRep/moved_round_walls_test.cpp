@@ -516,6 +516,15 @@ TEST_F(FlexiblePlusTest, ChangesAGalleryAndABoreThatEndsOnItsAxis) {
       check(widen(gallery, getAxis({}), 5 + by), make({}, 5 + by, port));
       check(widen(bore, upright, port + by), make({}, 5, port + by));
     }
+    // A place that the host gives an end of the line holds.
+    const VyrListPtrVyrVertex corners = CellsOf<VyrVertex>(part);
+    const auto end = std::ranges::find_if(corners, [](auto* at) {
+      return at->GetMathPoint().DistanceTo({60, 35, 30}) < 0.01;
+    });
+    const auto held = MakeOperator(part);
+    held->SetFacesTransfo(gallery, Shift({0, 0, 0.3}));
+    held->SetVertexPoint(*end, (*end)->GetMathPoint() + VyrMathVector(0, 0, 0.3), 0);
+    EXPECT_THROW(held->Run(), VyrError);
     // From 7 on it reaches the other line, too.
     EXPECT_THROW(widen(bore, upright, port > 7 ? 6.8 : 7.2), VyrError);
   }
