@@ -1,3 +1,4 @@
+#include "HealReasons.h"
 #include "TopoUtilitiesForLight.h"
 #include "TopologicalBasic.h"
 #include "VyrBody.h"
@@ -23,9 +24,6 @@ namespace {
 // A check mode of runs that need no more checks: the healing has turned a face over, or found the shell to be.
 constexpr unsigned short kRejectedBefore = 4;
 constexpr char kTurnedOver[] = "faces of the result cross or turn over: go a shorter way";
-constexpr char kCutOverPartedWall[] =
-    "a cut would reach over an edge between two parts of its wall: give that edge a curve beside the cut, or go a "
-    "shorter way";
 
 // With the faces across their borders, each once.
 VyrListPtrVyrFace AddNeighbours(const VyrListPtrVyrFace& faces, VyrBody* body) {
@@ -47,17 +45,10 @@ VyrListPtrVyrFace AddNeighbours(const VyrListPtrVyrFace& faces, VyrBody* body) {
 void VyrTopFlexibleBRepImp::CheckResult() {
   constexpr unsigned short kFaceBorders = 1, kBody = 2;
   if (options_.checkResultMode == kRejectedBefore) return;
-  // Without a check nothing else finds these.
-  checkOK_ = options_.checkResultMode == 0 ? !HasCutOverPartedWall() : GetAutoLightResult();
+  checkOK_ = options_.checkResultMode == 0 || GetAutoLightResult();
   if (checkOK_ && options_.checkResultMode == kFaceBorders) checkOK_ = !HasSelfIntersectingFace();
   if (checkOK_ && options_.checkResultMode == kBody) checkOK_ = IsBodySound();
   if (!checkOK_ && options_.accessCheckedRes) KeepRejectedResult();
-}
-
-bool VyrTopFlexibleBRepImp::HasCutOverPartedWall() {
-  // Walls that move keep their cuts.
-  const bool isChanged = !given_.newSurfaces.empty() && given_.faceTransfos.empty() && !options_.sketcherMode;
-  return isChanged && healOperator_->GetImplementation()->HasCutOverPartedWall();
 }
 
 // A checker that fails rejects the result, too.
@@ -124,7 +115,6 @@ bool VyrTopFlexibleBRepImp::IsBodySound() {
 
 // Curves and orientations that do not fit are seen from the loops around the new surfaces.
 const char* VyrTopFlexibleBRepImp::FindReasonOfRejection() try {
-  if (options_.checkResultMode == 0) return kCutOverPartedWall;
   bool runsWrongWay =
       options_.checkResultMode == kRejectedBefore && !healOperator_->GetImplementation()->CheckShellOriToDo();
   for (const VyrTopHealNewSurface& given : given_.newSurfaces) {
@@ -149,7 +139,7 @@ const char* VyrTopFlexibleBRepImp::FindReasonOfRejection() try {
     return "a border would run the wrong way round its new surface: give that the other orientation, or its edges "
            "their own parts of the new curves; else go a shorter way";
   }
-  return HasCutOverPartedWall() ? kCutOverPartedWall : kTurnedOver;
+  return healOperator_->GetImplementation()->HasCrossedBorder() ? kCrossedBorder : kTurnedOver;
 } catch (const VyrError&) {
   return kTurnedOver;
 }
