@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "HealReasons.h"
 #include "TopoUtilitiesForLight.h"
 #include "TopologicalBasic.h"
 #include "VyrAs.h"
@@ -31,9 +32,6 @@ constexpr char kTurnedOver[] =
 constexpr char kLeftHalf[] =
     "what goes round a wall would leave the half in which it lies: give the wall its surface after the turn, too, or "
     "go a shorter way";
-constexpr char kCutOverPartedWall[] =
-    "a cut would reach over an edge between two parts of its wall: give that edge a curve beside the cut, or go a "
-    "shorter way";
 
 // With the faces across their borders, each once.
 VyrListPtrVyrFace AddNeighbours(const VyrListPtrVyrFace& faces, VyrBody* body) {
@@ -61,18 +59,11 @@ bool HasRoundNeighbour(const VyrListPtrVyrFace& faces, VyrBody* body) {
 void VyrTopFlexibleBRepImp::CheckResult() {
   constexpr unsigned short kFaceBorders = 1, kBody = 2;
   if (options_.checkResultMode == kRejectedBefore) return;
-  // Without a check nothing else finds these.
-  checkOK_ = options_.checkResultMode == 0 ? !HasCutOverPartedWall() : GetAutoLightResult();
+  checkOK_ = options_.checkResultMode == 0 || GetAutoLightResult();
   if (checkOK_ && options_.checkResultMode == kFaceBorders) checkOK_ = !HasSelfIntersectingFace();
   const bool checksBody = options_.checkResultMode == kBody || (options_.checkResultMode == 0 && MayHaveLeftItsHalf());
   if (checkOK_ && checksBody) checkOK_ = IsBodySound();
   if (!checkOK_ && options_.accessCheckedRes) KeepRejectedResult();
-}
-
-bool VyrTopFlexibleBRepImp::HasCutOverPartedWall() {
-  // Walls that move keep their cuts.
-  const bool isChanged = !given_.newSurfaces.empty() && given_.faceTransfos.empty() && !options_.sketcherMode;
-  return isChanged && healOperator_->GetImplementation()->HasCutOverPartedWall();
 }
 
 // What goes round a wall that stays may pass the edge between its halves.
@@ -148,7 +139,6 @@ bool VyrTopFlexibleBRepImp::IsBodySound() {
 // Curves and orientations that do not fit are seen from the loops around the new surfaces.
 const char* VyrTopFlexibleBRepImp::FindReasonOfRejection() try {
   if (MayHaveLeftItsHalf()) return kLeftHalf;
-  if (options_.checkResultMode == 0) return kCutOverPartedWall;
   bool runsWrongWay =
       options_.checkResultMode == kRejectedBefore && !healOperator_->GetImplementation()->CheckShellOriToDo();
   for (const VyrTopHealNewSurface& given : given_.newSurfaces) {
@@ -173,7 +163,7 @@ const char* VyrTopFlexibleBRepImp::FindReasonOfRejection() try {
     return "a border would run the wrong way round its new surface: give that the other orientation, or its edges "
            "their own parts of the new curves; else go a shorter way";
   }
-  return HasCutOverPartedWall() ? kCutOverPartedWall : kTurnedOver;
+  return healOperator_->GetImplementation()->HasCrossedBorder() ? kCrossedBorder : kTurnedOver;
 } catch (const VyrError&) {
   return kTurnedOver;
 }

@@ -23,11 +23,12 @@ inline constexpr const char* kRoundPoles =
 inline constexpr const char* kPassedVertex =
     "an edge would end beyond a vertex that only splits it: go a shorter way, or take the vertex out by "
     "VyrCreateTopXSimplif first";
-inline constexpr const char* kPassedLine =
-    "what has cut a wall would pass the edge between its halves: make a smaller change, or cut the new shape again";
 inline constexpr const char* kLostEnd =
     "an edge that ends on a face, as one between two patches, would no longer end there: go a shorter way, or cut a "
     "hole anew in its new place";
+inline constexpr const char* kCrossedBorder =
+    "a cut would reach over an edge of its wall: where this only parts the wall, give that edge a curve beside the "
+    "cut; else go a shorter way";
 inline constexpr const char* kSeam =
     "a changed face reaches a seam or slit, an edge that ends where it starts, or a place where the body touches "
     "itself: part that face there first, as into halves";

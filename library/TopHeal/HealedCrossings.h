@@ -13,8 +13,7 @@ public:
   // Edges of the input that should keep their gaps. For faces that cross these are the nearest ones, or all when the
   // nearest are named already.
   VyrListPtrVyrEdge FindEdges(const VyrTopHealNamedCells& named) const;
-
-  // The border of a face crosses itself, as it did not before.
+  // The border of a face crosses itself at a healed edge, as it did not before.
   bool IsAnyBorderCrossed() const;
 
 private:

@@ -64,9 +64,6 @@ public:
   void SetLoopCornerFlag(bool flag) { happened_.loopCornerFlag = flag; }
   bool IsRlncComputed() const { return happened_.rlncComputed; }
   void SetRlncComputed() { happened_.rlncComputed = true; }
-  // Lines between the halves of a wall keep their place where its new size may take a cut past them.
-  bool MayCutsPassLines() const { return happened_.cutsMayPassLines; }
-  void SetCutsMayPassLines() { happened_.cutsMayPassLines = true; }
   // Can only be asked in automatic light mode.
   bool GetAutoLightResult() const;
   void SetAutoLightResult(bool result) { happened_.autoLightResult = result; }
@@ -113,7 +110,6 @@ private:
     bool freezeDoneForInputRemoval = false;
     bool loopCornerFlag = false;
     bool rlncComputed = false;
-    bool cutsMayPassLines = false;
     bool autoLightResult = true;
     bool edgeSimplifDone = false;
     bool faceSimplifDone = false;

@@ -35,7 +35,7 @@ HealedCrossings::HealedCrossings(const VyrTopHealContainer& container, double re
   }
   for (int i = 1; i <= container.GetNbHealFaces(); ++i) {
     const VyrTopHealFace* const face = container.GetHealFace(i);
-    if (face->HasNewFace() && faces_.emplace(face->GetNewFace(), face->GetFace()).second) {
+    if (!face->IsVanished() && face->HasNewFace() && faces_.emplace(face->GetNewFace(), face->GetFace()).second) {
       newFaces_.Append(face->GetNewFace());
     }
   }
@@ -65,11 +65,9 @@ VyrFace* HealedCrossings::GetInput(VyrFace* face) const {
 }
 
 bool HealedCrossings::IsAnyBorderCrossed() const {
-  const auto isCrossed = [](const VyrFace* face) {
-    return VyrFindNewBorderCrossing(face, [](const VyrEdge*) { return true; }).has_value();
-  };
-  return std::any_of(newFaces_.begin(), newFaces_.end(),
-                     [&](VyrFace* face) { return isCrossed(face) && !isCrossed(GetInput(face)); });
+  VyrListPtrVyrEdge found;
+  FindBorders(found);
+  return found.Size() != 0;
 }
 
 void HealedCrossings::FindBorders(VyrListPtrVyrEdge& found) const {

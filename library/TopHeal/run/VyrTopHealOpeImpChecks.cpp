@@ -3,9 +3,9 @@
 #include <unordered_set>
 
 #include "HealReasons.h"
+#include "HealedCrossings.h"
 #include "TopoUtilitiesForLight.h"
 #include "VyrBody.h"
-#include "VyrBorderCrossings.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
@@ -436,38 +436,8 @@ void VyrTopHealOpeImp::CheckBorderPoints() {
   }
 }
 
-namespace {
-// Between two faces that get new surfaces: a smooth edge, or one that only parts a wall.
-bool PartsChangedWall(VyrTopHealEdge& edge) {
-  if (edge.IsVanished() || edge.GetNbFaces() != 2 || !edge.HasStartVertex() || !edge.HasEndVertex()) return false;
-  VyrTopHealFace &first = *edge.GetFaceAt(1), &second = *edge.GetFaceAt(2);
-  if (!first.IsFlexible() || !second.IsFlexible()) return false;
-  return edge.IsCanonicalTangent() || first.GetNewFace()->GetSurface() == second.GetNewFace()->GetSurface();
-}
-}  // namespace
-
-// The cut then crosses that edge, or what was left of a rim between them runs the whole way round.
-bool VyrTopHealOpeImp::HasCutOverPartedWall() const {
-  std::unordered_set<const VyrEdge*> edges;
-  VyrListPtrVyrTopHealFace faces;
-  for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
-    VyrTopHealEdge* const parting = container_->GetHealEdge(i);
-    if (!PartsChangedWall(*parting)) continue;
-    for (VyrTopOpVertex* const end : {parting->GetStartVertex(), parting->GetEndVertex()}) {
-      VyrListPtrVyrTopHealEdge around;
-      VyrCastToHealVertex(end)->GetEdges(around);
-      for (VyrTopHealEdge* const edge : around) {
-        edges.insert({edge->GetEdge(), edge->GetResultEdge()});
-        for (int side = 1; side <= edge->GetNbFaces(); ++side) faces.Append(edge->GetFaceAt(side));
-      }
-    }
-  }
-  faces.RemoveDuplicates();
-  const auto isCrossed = [&](const VyrFace* face) {
-    return VyrFindNewBorderCrossing(face, [&](const VyrEdge* edge) { return edges.contains(edge); }).has_value();
-  };
-  return std::ranges::any_of(
-      faces, [&](const VyrTopHealFace* face) { return isCrossed(face->GetNewFace()) && !isCrossed(face->GetFace()); });
+bool VyrTopHealOpeImp::HasCrossedBorder() const {
+  return container_->GetResultBodyIfAny() && HealedCrossings(*container_, resolution_).IsAnyBorderCrossed();
 }
 
 void VyrTopHealOpeImp::CheckPreproForFlexible() {

@@ -203,9 +203,11 @@ bool VyrTopHealOpeImp::RunOnce(bool mayRunAgain) {
   };
   try {
     RunHealingTopo();
-    if (context_->MayCutsPassLines() && container_->GetResultBodyIfAny() &&
-        HealedCrossings(*container_, resolution_).IsAnyBorderCrossed()) {
-      ThrowBadTopology(kPassedLine);
+    // In automatic light mode the caller checks the result, and may keep it. Moves are looked at before they are
+    // healed.
+    const bool isChecked = modes_.isAutoLight || !inputs_.faceTransfos.empty();
+    if (options_.flexibleMode && !inputs_.newSurfaces.empty() && !isChecked && HasCrossedBorder()) {
+      ThrowBadTopology(kCrossedBorder);
     }
     if (FreezeEdgesThatCross(mayRunAgain)) {
       giveUp();

@@ -21,7 +21,6 @@
 #include "VyrTopHealCanonicalXMgr.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
-#include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealErrors.h"
 #include "VyrTopHealFace.h"
@@ -237,7 +236,6 @@ VyrMathPoint VyrTopHealCanonicalX::GetMiddleOnSurface(VyrTopHealEdge& edge) cons
 void VyrTopHealCanonicalX::KeepSeam(Side& side) {
   const VyrSurface& former = *GetInputSurface(*side.face);
   Require(former.IsClosedU() && !HasMovedCut(*side.face));
-  VyrGetHealContainer(edge_)->GetContext()->SetCutsMayPassLines();
   const VyrMathPoint place = MoveWithAxis(former.EvalPoint(former.GetLimits().GetParam(0, 0.5)), former, *side.surface);
   if (GetAngleToSeam(*side.surface, place) > resolution_) return TurnSurface(side, place);
   side.face->SetSurfaceFixed();

@@ -21,7 +21,6 @@
 #include "VyrSurface.h"
 #include "VyrTopHealCasts.h"
 #include "VyrTopHealContainer.h"
-#include "VyrTopHealContext.h"
 #include "VyrTopHealEdge.h"
 #include "VyrTopHealFace.h"
 #include "VyrTopHealLoopCorner.h"
@@ -387,7 +386,6 @@ void GuideCases::ComputeGuidesWhereLinesMeet() {
     CrossCurves(lines[1]->GetHealedPCurve(a), lines[2]->GetHealedPCurve(b), a, b, onA, onB);
     vertex_.GiveGuide(rim, a, onA, b, onB);
   }
-  vertex_.context_->SetCutsMayPassLines();
 }
 
 void GuideCases::ComputeGuidesForFourEdgesOneSpec() {
