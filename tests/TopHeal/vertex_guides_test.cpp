@@ -297,6 +297,25 @@ TEST_F(VertexGuides, AFoldIsClosedOnBothSidesOfAStep) {
   EXPECT_LT(GetWidest(healed), 3 * kStep);
 }
 
+// The halves of the roof lie 0.0007 above and below the fold, less than the resolution: the floor would meet them 0.002
+// beside it, each half on its own side.
+TEST_F(VertexGuides, AFoldWithoutAGapStaysBesideAStep) {
+  constexpr double kRise = 3.6397;
+  const VyrMathVector up(0, 0, 0.0007);
+  VyrBody* const healed = Heal(JoinPolygons({{{-10, -10, 0}, {10, -10, 0}, {10, 0, 0}, {0, 0, 0}, {-10, 0, 0}},
+                                             {VyrMathPoint(-10, 0, 0) - up, VyrMathPoint(0, 0, 0) - up,
+                                              VyrMathPoint(0, 10, kRise) - up, VyrMathPoint(-10, 10, kRise) - up},
+                                             {VyrMathPoint(0, 0, 0) + up, VyrMathPoint(10, 0, 0) + up,
+                                              VyrMathPoint(10, 10, kRise) + up, VyrMathPoint(0, 10, kRise) + up}}),
+                               0.0015);
+  ASSERT_TRUE(healed);
+  for (const VyrVertex* const vertex : CellsOf<VyrVertex>(healed)) {
+    const double y = vertex->GetMathPoint().GetY();
+    EXPECT_FALSE(std::abs(y) > 0.001 && std::abs(y) < 5) << y;
+  }
+  EXPECT_LT(GetWidest(healed), 0.0015);
+}
+
 // Walls that turn by 5 degrees, one of them 0.008 aside, meet 0.09 beside their corner: floor and lid meet each by
 // itself there.
 TEST_F(VertexGuides, RimsAreClosedBesideASlightKink) {

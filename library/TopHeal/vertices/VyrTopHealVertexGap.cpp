@@ -161,9 +161,13 @@ void VyrTopHealVertex::CheckGuides() {
     return std::min(angle, VyrPI - angle) < kFlat;
   };
   // In gaps. Over a step a fold moves little more than that aside, but of two that are flat each may go its own way.
-  const auto nbSharp = std::ranges::count_if(
-      edges, [this](VyrTopHealEdge* edge) { return edge->IsFreeBorder() || !IsEdgeLocallySmooth(edge); });
-  const bool isOneFold = nbSharp == 2 && IsAtLevel(VyrKroVersionLevel_TopHeal_FlatFolds);
+  const auto isSharp = [this](VyrTopHealEdge* edge) { return edge->IsFreeBorder() || !IsEdgeLocallySmooth(edge); };
+  // One without a gap has nothing to close by that.
+  const auto isOpenFold = [&](VyrTopHealEdge* edge) {
+    return isFlatFold(edge) && edge->GetEdgeCurve()->GetGap() > run_.resolution;
+  };
+  const bool isOneFold = IsAtLevel(VyrKroVersionLevel_TopHeal_FlatFolds) &&
+                         std::ranges::count_if(edges, isSharp) == 2 && std::ranges::any_of(edges, isOpenFold);
   const double most = !isOneFold && std::ranges::any_of(edges, isFlatFold) ? 1.2 : 3;
   const double farthest = std::max(most * gaps_.present + run_.resolution, run_.vertexTriggerGap);
   std::vector<VyrMathPoint> guides;
