@@ -83,7 +83,9 @@ bool TraceOn(const std::vector<Member>& members, double length, double resolutio
   VyrCrvEvalLocal at;
   members[0].curve->EvalAt(members[0].end, 1, at);
   const VyrMathVector outwards = at.d1 * members[0].side;
-  if (!tracer.SetTangent(start, &outwards) || tracer.Trace(start, nodes) != VyrTraceEnd::Length) return false;
+  // Where the surfaces nearly touch they may meet far beside the curve.
+  if (!tracer.SetTangent(start, &outwards) || start.point.DistanceTo(at.point) > 2 * resolution) return false;
+  if (tracer.Trace(start, nodes) != VyrTraceEnd::Length) return false;
   // The last step led too far.
   double before = 0;
   for (std::size_t i = 1; i + 1 < nodes.size(); ++i) before += VyrGetSpanLength(nodes[i - 1], nodes[i]);
