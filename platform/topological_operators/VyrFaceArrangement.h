@@ -23,6 +23,7 @@ public:
     std::vector<Use> uses;
     VyrLoop* whole = nullptr;  // in place of them: one that no segment has reached
     bool isHole = false;       // in a region without an outer loop the first one is, too
+    bool isFlat = false;       // runs the wrong way round a region without width
   };
   // The outer loop first.
   using Region = std::vector<Loop>;

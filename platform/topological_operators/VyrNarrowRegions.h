@@ -32,6 +32,8 @@ public:
 
 private:
   bool AddTip(const VyrListPtrVyrEdge& border);
+  // Of what runs the wrong way round nothing is left, however wide the gap is in which it lies.
+  bool GiveUp(const VyrFaceArrangement::Loop& loop);
   bool IsWithoutWidth(const VyrSurface* surface, const VyrListPtrVyrEdge& border) const;
   static bool CanUnite(const VyrListPtrVyrEdge& one, const VyrListPtrVyrEdge& other, double reach);
   // With all that is one with them.

@@ -25,6 +25,7 @@
 #include "VyrSimCurve.h"
 #include "VyrTopBooleanOperator.h"
 #include "VyrTopCutting.h"
+#include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 
 namespace {
@@ -344,19 +345,31 @@ TEST_F(Cuts, FreeFormShellsPartThoughTheyNearlyMeetInTheirEdges) {
   }
 }
 
-// A cut runs along two sides of a hole that go straight on, but for rounding.
+// A cut runs along two sides of a hole or of the outline that hardly bend. Where it lies outside of the face, it parts
+// nothing.
 TEST_F(Cuts, ARegionWithoutWidthIsNoHole) {
-  for (const double off : {-1e-12, 0.0, 1e-12}) {
-    SCOPED_TRACE(off);
+  const struct {
+    const char* name;
+    bool isAtHole;
+    double off;
+    bool isOutside;
+  } cases[] = {{"hole", true, 0, false},
+               {"hole, inside by rounding", true, 1e-12, false},
+               {"hole, outside by rounding", true, -1e-12, true},
+               {"outline, inside", false, -0.0005, false},
+               {"outline, outside", false, 0.0005, true}};
+  for (const auto& [name, isAtHole, off, isOutside] : cases) {
+    SCOPED_TRACE(name);
     VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane());
     const auto at = [&](double u, double v) { return VyrSurParam(u, v, plane); };
     PatchBody parts(*factory_);
-    const std::vector<VyrSurParam> outline{at(0, 0), at(9, 0), at(9, 9), at(0, 9)},
+    const std::vector<VyrSurParam> outline{at(0, 0), at(9, 0), at(9, 9), at(0, 9), at(off, 8.97)},
         hole{at(3, 3), at(3, 6), at(6, 6), at(6, 3), at(4, 3 + off)};
     parts.AddFace(plane, {parts.MakePolygon(plane, outline), parts.MakePolygon(plane, hole)});
     VyrBody* const body = Keep(parts.MakeShell());
     VyrFace* const face = VyrCellsOf<VyrFace>(body)[1];
-    VyrPLine* const line = factory_->CreatePLine(plane, hole[3], hole[0]);
+    const auto& [start, finish] = isAtHole ? std::pair(hole[3], hole[0]) : std::pair(outline[3], outline[0]);
+    VyrPLine* const line = factory_->CreatePLine(plane, start, finish);
     VyrSimCurve* const curve = factory_->CreateSimCurve({line}, {1});
     VyrEdge* const cut = body->CreateEdge(curve);
     for (const auto& [end, side] : {std::pair{curve->GetLimits().GetLow(), 1}, {curve->GetLimits().GetHigh(), -1}}) {
@@ -368,6 +381,14 @@ TEST_F(Cuts, ARegionWithoutWidthIsNoHole) {
     VyrFaceArrangement arrangement(plane, 1);
     arrangement.AddParted(*face, {{cut, line}});
     EXPECT_EQ(arrangement.Run().size(), 2u);
-    factory_->Remove(cut);
+    if (!isOutside) {
+      factory_->Remove(cut);
+      continue;
+    }
+    VyrTopologicalOperator op(factory_, nullptr, body);
+    op.SetCutting(face, cut, line);
+    op.DisconnectShell(ShellOf(body));
+    EXPECT_EQ(FindFaults(body), "");
+    EXPECT_EQ(body->GetNbCells(2), 1);
   }
 }

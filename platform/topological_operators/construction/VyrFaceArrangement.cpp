@@ -179,7 +179,9 @@ std::vector<VyrFaceArrangement::Region> VyrFaceArrangement::GroupRegions(const s
     }
   }
   for (std::size_t i = 0; i < all.size(); ++i) {
-    if (isFlat[i]) regions.emplace_back().push_back(std::move(all[i]));
+    if (!isFlat[i]) continue;
+    all[i].isFlat = true;
+    regions.emplace_back().push_back(std::move(all[i]));
   }
   return regions;
 }
@@ -189,12 +191,21 @@ std::vector<bool> VyrFaceArrangement::FindFlatLoops(const std::vector<const Halv
   std::vector<bool> isFlat(loops.size(), false);
   const VyrUnitedSets groups = GroupStars();
   std::vector<int> holeOf(stars_.size(), -1);
+  std::vector<double> largestOf(stars_.size(), 0);
+  const auto getArea = [&](int number) { return border.GetChains()[number]->GetArea(); };
   for (int i = 0; i < static_cast<int>(loops.size()); ++i) {
-    if (!loops[i] || !border.GetChains()[i]->IsHole()) continue;
-    int& hole = holeOf[groups.Find(places_[loops[i]->front().member][0].star)];
-    const auto getArea = [&](int number) { return border.GetChains()[number]->GetArea(); };
+    if (!loops[i]) continue;
+    const int group = groups.Find(places_[loops[i]->front().member][0].star);
+    largestOf[group] = std::max(largestOf[group], getArea(i));
+    if (!border.GetChains()[i]->IsHole()) continue;
+    int& hole = holeOf[group];
     if (hole >= 0) isFlat[getArea(hole) < getArea(i) ? i : hole] = true;
     if (hole < 0 || isFlat[hole]) hole = i;
+  }
+  // A hole round all others has at least the area of each, but for rounding.
+  for (std::size_t group = 0; group < holeOf.size(); ++group) {
+    const int hole = holeOf[group];
+    if (hole >= 0 && -getArea(hole) < largestOf[group] / 2) isFlat[hole] = true;
   }
   return isFlat;
 }

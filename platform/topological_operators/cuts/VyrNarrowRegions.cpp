@@ -184,7 +184,8 @@ bool VyrNarrowRegions::Add(const VyrFaceArrangement::Region& region) {
   const std::vector<VyrListPtrVyrEdge> tips = GetTips(region);
   const VyrSurface* const surface = GetSurface(region);
   const auto isWithoutWidth = [&](const VyrListPtrVyrEdge& border) { return IsWithoutWidth(surface, border); };
-  if (tips.empty() || !std::ranges::all_of(tips, isWithoutWidth) || !AddTip(tips.front())) return false;
+  if (tips.empty() || !std::ranges::all_of(tips, isWithoutWidth) || !AddTip(tips.front()))
+    return GiveUp(region.front());
   for (std::size_t i = 1; i < tips.size(); ++i) AddTip(tips[i]);
   return true;
 }
@@ -213,6 +214,16 @@ bool VyrNarrowRegions::AddTip(const VyrListPtrVyrEdge& border) {
   all_.Append(border);
   for (VyrEdge* const edge : others) united.AppendIfAbsent(edge);
   for (const VyrEdge* const edge : united) united_[edge] = united;
+  return true;
+}
+
+// Between a cut and free borders no other face has to follow.
+bool VyrNarrowRegions::GiveUp(const VyrFaceArrangement::Loop& loop) {
+  const auto isNeeded = [&](const VyrFaceArrangement::Use& use) {
+    return !barriers_.contains(use.edge.edge) && use.edge.edge->GetNbBoundedCells(body_) > 1;
+  };
+  if (!loop.isFlat || std::ranges::any_of(loop.uses, isNeeded)) return false;
+  for (const VyrFaceArrangement::Use& use : loop.uses) all_.Append(use.edge.edge);
   return true;
 }
 
