@@ -36,7 +36,7 @@ public:
   // place on them comes closer to it.
   short FindSideNearby(const VyrListPtrVyrCell& faces, int operand, int& doubt);
   // The same where the second body only splits the first one, to which the faces belong, or the edges of a wire. When
-  // it is open, it has sides for what it does not touch and lies wholly before it.
+  // it is open, it has sides for what lies wholly before it.
   short FindSideOfSplit(const VyrListPtrVyrCell& cells, const VyrListPtrVyrCell& idleEdges) {
     return FindSideAgainst(1, cells, idleEdges);
   }

@@ -34,6 +34,17 @@ TEST_F(GrazingSplits, KnowTheSideOfWhatTheyOnlyTouch) {
   EXPECT_NEAR(MeasureArea(SplitShell(block, rod, 1)), 2 * (19 * 6 + 6 * 12 + 12 * 19), 1e-6);
 }
 
+// A large wall that comes into the rod by less than the resolution meets it along its seam and the rims beside that.
+TEST_F(GrazingSplits, KnowTheSideOfARodThatAWallTouches) {
+  VyrBody* const rod = Keep(Cylinder(kAxis, 10, 20)(*factory_));
+  for (const double deep : {0., 0.0002, 0.0009}) {
+    SCOPED_TRACE(deep);
+    VyrBody* const wall = Keep(MakeSheet(*factory_, {10 - deep, -400, -400}, kY * 800, kZ * 800));
+    EXPECT_FALSE(SplitShell(rod, wall, -1));
+    EXPECT_NEAR(MeasureArea(SplitShell(rod, wall, 1)), MeasureArea(rod), 0.001);
+  }
+}
+
 TEST_F(GrazingSplits, PlaceASheetThatTouchesTheCutterInACorner) {
   VyrBody *const wall = Keep(Wall(5)(*factory_)), *const parts =
                                                       Keep(MakeSheet(*factory_, {0, 0, 0}, kX * 10, kY * 10));

@@ -145,7 +145,7 @@ short VyrClosedTrim::FindSideNearby(const VyrListPtrVyrCell& faces, int operand,
 
 short VyrClosedTrim::FindSideAgainst(int body, const VyrListPtrVyrCell& cells, const VyrListPtrVyrCell& idleEdges) {
   if (!IsClosed(body + 1)) {
-    return idleEdges.Size() ? VyrSideUnknown : VyrFindSideOfSheets(GetShells(*bodies_[body]), cells);
+    return VyrFindSideOfSheets(GetShells(*bodies_[body]), cells);
   }
   if (!matter_[body]) {
     const VyrListPtrVyrShell shells = GetShells(*bodies_[body]);
