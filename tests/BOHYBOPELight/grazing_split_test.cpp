@@ -45,6 +45,19 @@ TEST_F(GrazingSplits, KnowTheSideOfARodThatAWallTouches) {
   }
 }
 
+// The wall stands before the cone by less than the resolution, and the line between them leads on beyond the apex.
+TEST_F(GrazingSplits, LeaveAConeWholeThatAWallTouches) {
+  VyrBody* const cone = Keep(MakeFreeShells(MakeCone(*factory_, kAxis, 12, 20)));
+  for (const double turn : {0., 0.5, 3.3}) {
+    SCOPED_TRACE(turn);
+    const VyrMathVector out(std::cos(turn), std::sin(turn), 0), along = kZ ^ out, up = kZ * 20 - out * 12;
+    const VyrMathPoint foot = VyrMathO + out * 12.0005;
+    VyrBody* const wall = Keep(MakeSheet(*factory_, foot - along * 100 - up * 5, along * 200, up * 10));
+    EXPECT_FALSE(SplitShell(cone, wall, -1));
+    EXPECT_NEAR(MeasureArea(SplitShell(cone, wall, 1)), MeasureArea(cone), 1e-6);
+  }
+}
+
 TEST_F(GrazingSplits, PlaceASheetThatTouchesTheCutterInACorner) {
   VyrBody *const wall = Keep(Wall(5)(*factory_)), *const parts =
                                                       Keep(MakeSheet(*factory_, {0, 0, 0}, kX * 10, kY * 10));

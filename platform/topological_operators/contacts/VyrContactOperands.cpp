@@ -508,8 +508,17 @@ VyrContactSide VyrContactOperands::MakeSide(VyrFace* face, const VyrFacePlace& p
 }
 
 VyrContactSide VyrContactOperands::MakeSide(VyrFace* face, const VyrMathPoint& point) const {
+  const VyrSurface& surface = *face->GetSurface();
   VyrSurParam at;
-  face->GetSurface()->GetParam(point, at);
+  if (!surface.GetParam(point, at)) {
+    // Beyond the apex of a cone, which is the nearest place there.
+    VyrListPtrVyrCell corners;
+    face->GetAllCells(corners, 0);
+    for (const VyrCell* const corner : corners) {
+      const VyrMathPoint place = static_cast<const VyrVertex*>(corner)->GetMathPoint();
+      if (place.DistanceTo(point) < VyrContactNodes::kReach * resolution_) surface.GetParam(place, at);
+    }
+  }
   return MakeSide(face, VyrLocateBesideGaps(face, at), at);
 }
 
