@@ -135,10 +135,11 @@ void AddJoint(const VyrBorderUse& use, const VyrBorderUse& next, double resoluti
 // On a closed surface a hole may be drawn whole turns away from the border around it.
 void MoveInto(const std::vector<Flank>& border, const VyrSurface& surface, std::vector<Flank>& hole) {
   const auto getLowest = [](const std::vector<Flank>& flanks, int k) {
+    constexpr int kParts = 64;  // a hole may lie close to where its border turns
     double lowest = VyrMathInfinite;
     for (const Flank& flank : flanks) {
-      for (const double part : {0.0, 0.25, 0.5, 0.75, 1.0}) {
-        const VyrMathPoint2D at = flank.At(flank.from + part * (flank.to - flank.from));
+      for (int i = 0; i <= kParts; ++i) {
+        const VyrMathPoint2D at = flank.At(flank.from + i * (flank.to - flank.from) / kParts);
         lowest = std::min(lowest, k == 0 ? at.GetX() : at.GetY());
       }
     }
