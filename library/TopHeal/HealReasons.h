@@ -29,6 +29,9 @@ inline constexpr const char* kLostEnd =
 inline constexpr const char* kCrossedBorder =
     "a cut would reach over an edge of its wall: where this only parts the wall, give that edge a curve beside the "
     "cut; else go a shorter way";
+inline constexpr const char* kFin =
+    "a new round wall would take only a part of a cut or boss on it, and leave a fin of the rest: make that anew after "
+    "the change; else go a shorter way";
 inline constexpr const char* kSeam =
     "a changed face reaches a seam or slit, an edge that ends where it starts, or a place where the body touches "
     "itself: part that face there first, as into halves";

@@ -341,6 +341,32 @@ TEST_F(RoundingTest, AFlatDoesNotReachOverAnEdgeOfItsShaft) {
   }
 }
 
+// A corner of the keyway is 4.74 from the axis. Beyond a smaller wall a fin would stand on that.
+TEST_F(RoundingTest, AShaftLosesNoSideOfItsKeyway) {
+  const auto make = [&](double radius) {
+    VyrBody* const cutter = MakeBox(*factory_, {3.5, -3.2, -1}, 9, 4, 19);
+    return Keep(Cut(*factory_, MakeCylinder(*factory_, VyrMathAxis(), radius, 10), cutter));
+  };
+  VyrBody* const shaft = make(5);
+  for (const double radius : {4.8, 4.7}) {
+    VyrSurface* const wall = Keep(factory_->CreateCylinder(VyrMathAxis(), radius, 0, Vyr2PI, 0, 10));
+    const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, shaft));
+    for (VyrFace* const face : CellsOf<VyrFace>(shaft)) {
+      if (IsRounding(face, 5)) flexible->SetNewSurface(face, wall);
+    }
+    flexible->SetCanonicalTangentEdge(CellAt<VyrEdge>(shaft, {-5, 0, 5}));
+    try {
+      flexible->Run();
+      VyrBody* const result = Keep(flexible->GetResult());
+      EXPECT_EQ(radius, 4.8) << "is not refused";
+      EXPECT_NEAR(MeasureVolume(result), MeasureVolume(make(radius)), 1e-3);
+    } catch (const VyrError& error) {
+      EXPECT_EQ(radius, 4.7) << error.what();
+      EXPECT_NE(std::string(error.what()).find("leave a fin"), std::string::npos) << error.what();
+    }
+  }
+}
+
 // Both surfaces have their seams anywhere. The lines between the halves of wall and countersink stay together, unless a
 // notch beside them would reach over them; where two flats have taken those of a rounded post, the seam stays in a
 // flat.

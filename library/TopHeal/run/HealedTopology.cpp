@@ -2,18 +2,23 @@
 
 #include "HealReasons.h"
 #include "HealedTopology.h"
+#include "TopologicalBasic.h"
 #include "VyrAs.h"
 #include "VyrBody.h"
 #include "VyrCellsOf.h"
+#include "VyrCylinder.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFaceBorder.h"
 #include "VyrGeoFactory.h"
 #include "VyrGrownShapes.h"
+#include "VyrIntersectionCrvSur.h"
 #include "VyrIsAtLevel.h"
 #include "VyrKroOutput.h"
 #include "VyrLoop.h"
 #include "VyrLoopOrientation.h"
+#include "VyrPlane.h"
+#include "VyrScratch.h"
 #include "VyrShell.h"
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSurface.h"
@@ -257,6 +262,62 @@ bool RunsThroughPole(const VyrFace* face) {
     return std::ranges::any_of(chain->GetPieces(), [](const auto& piece) { return !piece.curve; });
   });
 }
+
+// Away from the ends.
+bool IsCrossedInside(const VyrEdge& edge, VyrSurface& surface) {
+  const std::unique_ptr<VyrIntersectionCrvSur> crossing(
+      VyrCreateIntersection(edge.GetFactory(), nullptr, edge.GetCurve(), &surface));
+  crossing->SetLimits(edge.GetLimits());
+  crossing->Run();
+  VyrCrvParam ends[2];
+  edge.GetEndParams(ends[0], ends[1]);
+  crossing->BeginningPoint();
+  while (crossing->NextPoint()) {
+    const auto isThere = [&](const VyrCrvParam& end) {
+      const double away = edge.GetCurve()->EvalPoint(end).DistanceTo(crossing->GetMathPoint());
+      return away <= edge.GetTolerance().GetResolution();
+    };
+    if (std::ranges::none_of(ends, isThere)) return true;
+  }
+  return false;
+}
+
+// A side of a cut turns over once the new wall of its shaft or bore has passed the foot of it. Where that wall now
+// crosses the floor, it has left a part of the cut.
+void RefuseFinBeside(const VyrFace* side, VyrTopHealContainer& container) {
+  std::vector<VyrTopHealFace*> walls;
+  ForFaces(container, [&walls](VyrTopHealFace* face) {
+    if (face->HasReplacedSurface()) walls.push_back(face);
+  });
+  const auto endsOnWall = [&walls](const VyrEdge* edge) {
+    return std::ranges::any_of(walls, [edge](const VyrTopHealFace* wall) {
+      return edge->GetStartVertex()->IsIn(wall->GetNewFace()) || edge->GetEndVertex()->IsIn(wall->GetNewFace());
+    });
+  };
+  const auto crosses = [&](VyrTopHealFace* wall, const VyrFace* floor) {
+    constexpr double kFar = 1e6;  // beyond any model
+    VyrGeoFactory* const factory = floor->GetFactory();
+    VyrListPtrVyrCell common;
+    wall->GetNewFace()->GetCommonCells(side, common);
+    const auto* const former = VyrAs<VyrCylinder>(wall->GetInitialSurface()->GetBasicSurface());
+    if (!former || !common.Size()) return false;
+    const VyrScratch<VyrCylinder> whole(
+        factory, factory->CreateCylinder(former->GetAxis(), former->GetRadius(), 0, Vyr2PI, -kFar, kFar));
+    return std::ranges::any_of(VyrCellsOf<VyrEdge>(floor), [&](const VyrEdge* edge) {
+      // What ends on a wall has come with it; all else may have crossed it before.
+      return IsCrossedInside(*edge, *wall->GetSurface()) && (endsOnWall(edge) || !IsCrossedInside(*edge, *whole.Get()));
+    });
+  };
+  for (VyrEdge* const foot : VyrCellsOf<VyrEdge>(side)) {
+    VyrListPtrVyrFace beside;
+    if (!endsOnWall(foot)) TopologicalBasic::GetBnddFaces(foot, container.GetResultBody(), beside);
+    for (const VyrFace* const floor : beside) {
+      if (floor == side || !VyrAs<VyrPlane>(floor->GetSurface())) continue;
+      if (std::ranges::any_of(walls, [&](VyrTopHealFace* wall) { return crosses(wall, floor); }))
+        ThrowBadTopology(kFin);
+    }
+  }
+}
 }  // namespace
 
 void HealedTopology::HandleSocketCases() {
@@ -368,6 +429,7 @@ void HealedTopology::TurnOverFacesOfInvertedEdges() {
       if (hasHoles) {
         CheckOtherLoops(face, GetLoopOrientation(face, 1) != 1);
       } else if (TurnOverIfWrong(face)) {
+        RefuseFinBeside(face, *container_);
         orientationChanged_ = true;
       }
     }
