@@ -29,6 +29,7 @@
 #include "VyrPNurbsCurve.h"
 #include "VyrPlane.h"
 #include "VyrSphere.h"
+#include "VyrTorus.h"
 
 namespace {
 
@@ -54,34 +55,53 @@ protected:
     section.HoldDomain({}, half);
     return Keep(section.GetEdgeCurve());
   }
-  // What healing leaves where two faces on equal surfaces go on into each other.
-  VyrCurve* Ruling(VyrSurface* surface, VyrSurface* equal, double from, double to) {
-    VyrPCurve* lines[2];
+  VyrCurve* Edge(VyrPCurve* first, VyrPCurve* second) {
+    const VyrCrvLimits limits[] = {first->GetLimits(), second->GetLimits()};
     VyrMathSetOfPointsND pairs(2);
-    for (const int i : {0, 1}) {
-      VyrSurface* const own = i == 0 ? surface : equal;
-      const double third = (to - from) / 3;
-      lines[i] = Keep(factory_->CreatePNurbsCurve(own, 3, {0, to - from}, {4, 4},
-                                                  {{3, from}, {3, from + third}, {3, from + 2 * third}, {3, to}}));
-    }
-    const VyrCrvLimits limits[] = {lines[0]->GetLimits(), lines[1]->GetLimits()};
     for (const bool isHigh : {false, true}) {
       double pair[2];
       for (const int i : {0, 1}) pair[i] = (isHigh ? limits[i].GetHigh() : limits[i].GetLow()).GetParam();
       pairs.AddPoint(pair);
     }
-    return Keep(factory_->CreateIntersectionCurve(lines[0], limits[0], lines[1], limits[1], pairs, 0));
+    return Keep(factory_->CreateIntersectionCurve(first, limits[0], second, limits[1], pairs, 0));
+  }
+  VyrPCurve* StraightSpline(VyrSurface* surface, const VyrSurParam& from, const VyrSurParam& to, double length) {
+    std::vector<VyrSurParam> poles;
+    for (int i = 0; i <= 3; ++i) {
+      poles.emplace_back(std::lerp(from.GetU(), to.GetU(), i / 3.0), std::lerp(from.GetV(), to.GetV(), i / 3.0));
+    }
+    return Keep(factory_->CreatePNurbsCurve(surface, 3, {0, length}, {4, 4}, poles));
+  }
+  // What healing leaves where two faces on equal surfaces go on into each other.
+  VyrCurve* Ruling(VyrSurface* surface, VyrSurface* equal, double from, double to) {
+    return Edge(StraightSpline(surface, {3, from}, {3, to}, to - from),
+                StraightSpline(equal, {3, from}, {3, to}, to - from));
   }
   VyrCurve* FoldOfPlanes() {
-    VyrPLine* lines[2];
-    for (VyrPLine*& line : lines) line = Keep(factory_->CreatePLine(Plane({}, kZ), {1, 0}, {4, 0}));
-    VyrMathSetOfPointsND pairs(2);
-    for (const VyrCrvParam& end : {lines[0]->GetLimits().GetLow(), lines[0]->GetLimits().GetHigh()}) {
-      const double pair[] = {end.GetParam(), end.GetParam()};
-      pairs.AddPoint(pair);
-    }
-    return Keep(
-        factory_->CreateIntersectionCurve(lines[0], lines[0]->GetLimits(), lines[1], lines[1]->GetLimits(), pairs, 0));
+    return Edge(Keep(factory_->CreatePLine(Plane({}, kZ), {1, 0}, {4, 0})),
+                Keep(factory_->CreatePLine(Plane({}, kZ), {1, 0}, {4, 0})));
+  }
+  // A smooth edge over a gap: its planes meet 0.05 beside it.
+  VyrCurve* SmoothEdgeOfPlanes() {
+    VyrSurface* const rising = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 0.0003}, kX, {0, 1, 0.006})));
+    return Edge(Keep(factory_->CreatePLine(Plane({}, kZ), {1, 0}, {4, 0})), StraightSpline(rising, {1, 0}, {4, 0}, 3));
+  }
+  // The same round a ring that lies on a table: its surfaces part beside the tangent, and meet 0.05 beside the edge.
+  VyrCurve* SmoothEdgeOfRing() {
+    constexpr double kRadius = 9.98, kTurn = 0.3;
+    const VyrMathAxis axis({0, 0, 4.9995}, -kX, -kY);
+    VyrSurface* const ring = Keep(factory_->CreateTorus(axis, 10, 5, 0, Vyr2PI, 0, Vyr2PI));
+    const VyrMathPoint start(kRadius, 0, 0), end(kRadius * std::cos(kTurn), kRadius * std::sin(kTurn), 0);
+    VyrSurParam from, to;
+    ring->GetParam(start, from);
+    ring->GetParam(end, to);
+    const double bend = 4 / 3.0 * std::tan(kTurn / 4);
+    const std::vector<VyrSurParam> arc{{kRadius, 0},
+                                       {kRadius, bend * kRadius},
+                                       {end.GetX() + bend * end.GetY(), end.GetY() - bend * end.GetX()},
+                                       {end.GetX(), end.GetY()}};
+    return Edge(Keep(factory_->CreatePNurbsCurve(Plane({}, kZ), 3, {0, kRadius * kTurn}, {4, 4}, arc)),
+                StraightSpline(ring, from, to, kRadius * kTurn));
   }
   VyrSurface* Cone() { return Keep(factory_->CreateCone(VyrMathAxis(), 5, VyrPIBY4, 0, Vyr2PI, -7, 20)); }
 };
@@ -99,6 +119,8 @@ TEST_F(Growth, CurvesAreLengthenedInPlaceAndKeepTheirOldPoints) {
       {"intersection curve", Section()},
       {"line on two equal surfaces", Ruling(Cone(), Cone(), 4, 9)},
       {"p-lines of an intersection", FoldOfPlanes()},
+      {"smooth edge that goes straight on", SmoothEdgeOfPlanes()},
+      {"smooth edge that bends", SmoothEdgeOfRing()},
   };
   for (const auto& one : cases) {
     for (const int direction : {1, -1}) {

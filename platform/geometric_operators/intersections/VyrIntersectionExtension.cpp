@@ -83,9 +83,7 @@ bool TraceOn(const std::vector<Member>& members, double length, double resolutio
   VyrCrvEvalLocal at;
   members[0].curve->EvalAt(members[0].end, 1, at);
   const VyrMathVector outwards = at.d1 * members[0].side;
-  // Where the surfaces nearly touch they may meet far beside the curve.
-  if (!tracer.SetTangent(start, &outwards) || start.point.DistanceTo(at.point) > 2 * resolution) return false;
-  if (tracer.Trace(start, nodes) != VyrTraceEnd::Length) return false;
+  if (!tracer.SetTangent(start, &outwards) || tracer.Trace(start, nodes) != VyrTraceEnd::Length) return false;
   // The last step led too far.
   double before = 0;
   for (std::size_t i = 1; i + 1 < nodes.size(); ++i) before += VyrGetSpanLength(nodes[i - 1], nodes[i]);
@@ -216,9 +214,15 @@ bool ExtendEnd(const VyrEdgeCurve& curve, const VyrIntersectionCurve& intersecti
   const double resolution = curve.GetTolerance().GetResolution();
   // Where the edge has a gap, its surfaces meet elsewhere, if at all.
   const double gap = members[0].GetPoint(members[0].end).DistanceTo(members[1].GetPoint(members[1].end));
-  if (gap > resolution || !TraceOn(members, way, resolution, nodes)) {
-    nodes.clear();
-    if (!GoStraight(members, way, gap, nodes)) return false;
+  const bool meet = gap <= resolution && TraceOn(members, way, resolution, nodes);
+  // Where they nearly touch they may meet far beside the curve: it only goes there when it can't go straight.
+  if (!meet || nodes.front().point.DistanceTo(members[0].GetPoint(members[0].end)) > 2 * resolution) {
+    std::vector<VyrTraceNode> straight;
+    if (GoStraight(members, way, gap, straight)) {
+      nodes = std::move(straight);
+    } else if (!meet) {
+      return false;
+    }
   }
   // All p-curves go on with the parameters that they had, each at its own speed.
   const double room = curve.GetGapAt(end) + resolution;
