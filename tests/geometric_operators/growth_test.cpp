@@ -28,6 +28,7 @@
 #include "VyrPLine.h"
 #include "VyrPNurbsCurve.h"
 #include "VyrPlane.h"
+#include "VyrSimCurve.h"
 #include "VyrSphere.h"
 #include "VyrTorus.h"
 
@@ -167,24 +168,30 @@ TEST_F(Growth, AMergedCutStaysOnAllItsSurfaces) {
     section.HoldDomain({}, part);
     return Keep(section.GetEdgeCurve());
   };
+  std::vector<VyrEdgeCurve*> curves;
   for (const auto& [cutLeads, more] : {std::pair(true, 0.0), {false, 0.0}, {true, 0.1}}) {
     VyrEdgeCurve* const before = cut(0, 0);
     VyrEdgeCurve* const other = cut(1, more);
     VyrCurve* const onWall = other->GetCurve(VyrAs<VyrPlane>(other->GetPCurve(nullptr)->GetSurface()) ? 2 : 1);
-    VyrEdgeCurve* const merged =
-        Keep(cutLeads ? factory_->CreateMergedCurve(before, onWall) : factory_->CreateMergedCurve(onWall, before));
-    ASSERT_EQ(merged->GetNbCurves(), 3);
+    curves.push_back(
+        Keep(cutLeads ? factory_->CreateMergedCurve(before, onWall) : factory_->CreateMergedCurve(onWall, before)));
+    ASSERT_EQ(curves.back()->GetNbCurves(), 3);
+  }
+  // Where the faces come from elsewhere, the edge only knows one curve of each.
+  const VyrEdgeCurve* const whole = cut(0, 0);
+  curves.push_back(Keep(factory_->CreateSimCurve({whole->GetCurve(1), whole->GetCurve(2)}, {1, 1})));
+  for (VyrEdgeCurve* const curve : curves) {
     for (const int direction : {1, -1}) {
-      const VyrCrvLimits limits = merged->GetLimits();
+      const VyrCrvLimits limits = curve->GetLimits();
       const VyrCrvParam from = direction > 0 ? limits.GetHigh() : limits.GetLow();
-      VyrExtrapolCurve(factory_, merged, from, kLength, direction, nullptr).Run();
-      for (int i = 1; i <= merged->GetNbCurves(); ++i) {
-        const VyrCrvParam end(from.GetParam() + direction * kLength, merged);
-        const VyrMathPoint at = merged->GetCurve(i)->EvalPoint(merged->ConvertParam(end, merged->GetCurve(i)));
+      VyrExtrapolCurve(factory_, curve, from, kLength, direction, nullptr).Run();
+      for (int i = 1; i <= curve->GetNbCurves(); ++i) {
+        const VyrCrvParam end(from.GetParam() + direction * kLength, curve);
+        const VyrMathPoint at = curve->GetCurve(i)->EvalPoint(curve->ConvertParam(end, curve->GetCurve(i)));
         EXPECT_NEAR(std::hypot(at.GetX(), at.GetY()), kRadius, 1e-3);
         EXPECT_NEAR(at.GetX() + 2 * at.GetZ(), 0, 1e-3);
       }
-      EXPECT_LT(merged->GetGap(), 1e-3);
+      EXPECT_LT(curve->GetGap(), 1e-3);
     }
   }
 }

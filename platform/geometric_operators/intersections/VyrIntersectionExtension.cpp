@@ -182,8 +182,8 @@ const VyrIntersectionCurve* FindIntersection(const VyrEdgeCurve& curve) {
 }
 
 // The p-curves at one end, first the two on surfaces that cross. None when one of the curves can't be led on.
-std::vector<Member> GetMembers(const VyrEdgeCurve& curve, const VyrIntersectionCurve& intersection, int side) {
-  std::vector<VyrCurve*> curves{intersection.GetCurve(1), intersection.GetCurve(2)};
+std::vector<Member> GetMembers(const VyrEdgeCurve& curve, const VyrEdgeCurve& crossing, int side) {
+  std::vector<VyrCurve*> curves{crossing.GetCurve(1), crossing.GetCurve(2)};
   for (int i = 1; i <= curve.GetNbCurves(); ++i) {
     if (!std::ranges::count(curves, curve.GetCurve(i))) curves.push_back(curve.GetCurve(i));
   }
@@ -202,9 +202,10 @@ std::vector<Member> GetMembers(const VyrEdgeCurve& curve, const VyrIntersectionC
   return members;
 }
 
-// Lengthens the p-curves at one end, by an amount of the edge curve's parameter.
-bool ExtendEnd(const VyrEdgeCurve& curve, const VyrIntersectionCurve& intersection, int side, double amount) {
-  std::vector<Member> members = GetMembers(curve, intersection, side);
+// Lengthens the p-curves at one end, by an amount of the edge curve's parameter. The first two of `crossing` lie on the
+// surfaces that cross.
+bool ExtendEnd(const VyrEdgeCurve& curve, const VyrEdgeCurve& crossing, int side, double amount) {
+  std::vector<Member> members = GetMembers(curve, crossing, side);
   if (members.empty()) return false;
   const VyrCrvParam end = side > 0 ? curve.GetLimits().GetHigh() : curve.GetLimits().GetLow();
   // A little more, since the curves need not agree to the last digit on where they end.
@@ -217,6 +218,7 @@ bool ExtendEnd(const VyrEdgeCurve& curve, const VyrIntersectionCurve& intersecti
   const bool meet = gap <= resolution && TraceOn(members, way, resolution, nodes);
   // Where they nearly touch they may meet far beside the curve: it only goes there when it can't go straight.
   if (!meet || nodes.front().point.DistanceTo(members[0].GetPoint(members[0].end)) > 2 * resolution) {
+    if (!crossing.IsATypeOf(VyrIntersectionCurve::kTypeId)) return false;
     std::vector<VyrTraceNode> straight;
     if (GoStraight(members, way, gap, straight)) {
       nodes = std::move(straight);
@@ -267,14 +269,15 @@ bool ExtendOverPCurves(VyrEdgeCurve& curve, const VyrCrvLimits& wanted) {
 }  // namespace
 
 bool VyrExtendIntersection(VyrEdgeCurve* curve, const VyrCrvLimits& wanted) {
-  const VyrIntersectionCurve* const intersection = FindIntersection(*curve);
-  if (!intersection) return false;
+  const VyrEdgeCurve* const intersection = FindIntersection(*curve);
+  const VyrEdgeCurve& crossing = intersection ? *intersection : *curve;
+  if (crossing.GetNbCurves() < 2) return false;
   if (ExtendOverPCurves(*curve, wanted)) return true;  // they reach farther than it does
   const VyrCrvLimits limits = curve->GetLimits();
   const double below = limits.GetLow().GetParam() - wanted.GetLow().GetParam();
   const double above = wanted.GetHigh().GetParam() - limits.GetHigh().GetParam();
-  return (below <= 0 || ExtendEnd(*curve, *intersection, -1, below)) &&
-         (above <= 0 || ExtendEnd(*curve, *intersection, 1, above)) && ExtendOverPCurves(*curve, wanted);
+  return (below <= 0 || ExtendEnd(*curve, crossing, -1, below)) &&
+         (above <= 0 || ExtendEnd(*curve, crossing, 1, above)) && ExtendOverPCurves(*curve, wanted);
 }
 
 namespace {
