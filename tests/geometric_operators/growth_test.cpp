@@ -196,6 +196,25 @@ TEST_F(Growth, AMergedCutStaysOnAllItsSurfaces) {
   }
 }
 
+// A flat end of a ball whose faces were joined 0.0004 apart.
+TEST_F(Growth, ASplineFollowsTheArcBesideIt) {
+  const auto cut = [&](double aside) {
+    VyrSurface* const ball = Keep(factory_->CreateSphere(VyrMathAxis({0, aside, 0}, kX, kY), 100));
+    VyrIntersectionSurSurGen section(factory_, nullptr, Plane({0, 60 + aside, 0}, kY), ball);
+    double low[2], high[2];
+    ball->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+    VyrSurLimits upper;
+    upper.SetExtremities(low[0], 0.1 * high[1], high[0], high[1], ball);
+    section.HoldDomain({}, upper);
+    return Keep(section.GetEdgeCurve());
+  };
+  VyrCurve* const curves[] = {cut(0)->GetCurve(1), cut(0.0004)->GetCurve(2)};
+  VyrEdgeCurve* const edge = Keep(factory_->CreateSimCurve({curves[0], curves[1]}, {1, 1}));
+  ASSERT_LT(edge->GetGap(), 5e-4);
+  VyrExtrapolCurve(factory_, edge, edge->GetLimits().GetHigh(), 20, 1, nullptr).Run();
+  EXPECT_LT(edge->GetGap(), 1e-3);
+}
+
 TEST_F(Growth, ACircleDoesNotGrowBeyondItsTurn) {
   VyrCurve* const arc = Arc(5, 0, 6);
   const VyrCrvLimits before = arc->GetLimits();

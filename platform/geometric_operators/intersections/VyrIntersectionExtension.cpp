@@ -150,8 +150,8 @@ bool IsAlong(const Member& member, const VyrPCurve& rest) {
 }
 
 // Leads the p-curve on through the places, in place, since faces and points rest on it. False when it can't go there,
-// as a p-line that would have to bend.
-bool GoOn(const Member& member) {
+// as a p-line that would have to bend: such a curve may stay beside them by the room.
+bool GoOn(const Member& member, double room) {
   VyrPCurve& curve = *member.curve;
   const VyrCrvLimits wanted({member.places.front().t, &curve}, {member.places.back().t, &curve});
   if (auto* const spline = dynamic_cast<VyrPNurbsCurve*>(&curve)) {
@@ -161,9 +161,8 @@ bool GoOn(const Member& member) {
     curve.GetFactory()->Remove(rest, 0);
     return isDone;
   }
-  const double exactness = curve.GetTolerance().GetLengthTolerance();
   for (const VyrTrack::Place& place : member.places) {
-    if ((member.GetPlace(place.t).uv - place.uv).Norm() > exactness) return false;
+    if ((member.GetPlace(place.t).uv - place.uv).Norm() > room) return false;
   }
   return curve.Extend(wanted);
 }
@@ -250,7 +249,9 @@ bool ExtendEnd(const VyrEdgeCurve& curve, const VyrEdgeCurve& crossing, int side
     }
     if (member.side < 0) std::ranges::reverse(member.places);
   }
-  return std::ranges::all_of(members, GoOn);
+  const double exactness = curve.GetTolerance().GetLengthTolerance();
+  const double beside = gap > exactness ? resolution : exactness;
+  return std::ranges::all_of(members, [&](const Member& member) { return GoOn(member, beside); });
 }
 
 // As far as its p-curves reach. Merged ones would lead each of theirs on by itself.
