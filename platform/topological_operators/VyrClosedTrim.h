@@ -41,7 +41,8 @@ public:
     return FindSideAgainst(1, cells, idleEdges);
   }
   // The packs of disconnected shells that have no side get one. Those too narrow for a place of their own stay where
-  // that closes the result. False when it stays open all the same: some side was told wrong.
+  // that closes the result. False when it stays open all the same: some side was told wrong. So it is where the cut
+  // ends inside a pack that the other body crosses.
   bool PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second);
   // Whether regions common to both bodies were placed so that the result closes, which it may do in a wrong way, too.
   bool HasPlacedCommon() const { return hasPlacedCommon_; }

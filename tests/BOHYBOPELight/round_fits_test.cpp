@@ -1,11 +1,15 @@
 #include "BodyMeasures.h"
 #include "CutTest.h"
 #include "MovedBody.h"
+#include "PrimitiveFactories.h"
 #include "TestBodies.h"
 #include "TrimFactories.h"
 #include "VyrMathLine.h"
 #include "VyrMathTransformation.h"
+#include "VyrPNurbsCurve.h"
+#include "VyrPlane.h"
 #include "VyrPrismBasic.h"
+#include "VyrTopSkin.h"
 
 namespace {
 
@@ -803,4 +807,40 @@ TEST_F(RoundFits, CutALipFromHalfADrum) {
     EXPECT_NEAR(MeasureVolume(lip), 2 * kRadius * kHeight * kThick, 0.5) << low;
     EXPECT_NEAR(MeasureVolume(lip) + MeasureVolume(Trim(half, lip, 1, -1)), MeasureVolume(half), 0.02) << low;
   }
+}
+
+// Both walls are circles of cubic arcs, as other systems write them: one, but for stretches on which they part by
+// hardly more than the resolution.
+TEST_F(RoundFits, DrillAlongARaisedRing) {
+  constexpr double kRadius = 20;
+  const auto makePlug = [&](double level, double height, const std::vector<int>& ends) {
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane({0, 0, level}, kX, kY));
+    VyrRawColldouble knots;
+    VyrRawCollint multiplicities;
+    for (const double knot : {0, 1}) knots.Append(knot), multiplicities.Append(4);
+    std::vector<VyrPCurve*> arcs;
+    for (std::size_t i = 0; i < ends.size(); ++i) {
+      const double from = ends[i] * kPi / 180, to = (i + 1 < ends.size() ? ends[i + 1] : ends[0] + 360) * kPi / 180;
+      const double reach = 4. / 3 * std::tan((to - from) / 4);
+      const auto at = [&](double angle, double ahead) {
+        const double sine = std::sin(angle), cosine = std::cos(angle);
+        return VyrSurParam(kRadius * (cosine - ahead * sine), kRadius * (sine + ahead * cosine), plane);
+      };
+      arcs.push_back(factory_->CreatePNurbsCurve(plane, 3, knots, multiplicities,
+                                                 {at(from, 0), at(from, reach), at(to, -reach), at(to, 0)}));
+    }
+    const std::unique_ptr<VyrTopSkin> disc(
+        VyrCreateTopSkin(factory_, NewData(), plane, static_cast<int>(arcs.size()), arcs.data(), nullptr, nullptr));
+    disc->Run();
+    VyrPrismBasic prism(factory_, NewData(), Keep(disc->GetResult()), kZ, 0, height);
+    prism.SetSurfacicResult(0);
+    prism.Run();
+    return Keep(prism.GetResult());
+  };
+  VyrBody* const ring = Trim(Pin({0, 0, 0}, 25, 5), makePlug(0, 5, {0, 40, 110, 150, 250, 290}), 1, -1);
+  VyrBody* const plate = Trim(Keep(MakeFreeShells(MakeBox(*factory_, {-30, -30, -10}, 60, 60, 10))), ring, 1, 1);
+  VyrBody* const drill = makePlug(-5, 20, {0, 100, 130, 180, 230, 260, 310});
+  const double hole = kPi * kRadius * kRadius * 5;
+  EXPECT_NEAR(MeasureVolume(Trim(plate, drill, 1, -1)), MeasureVolume(plate) - hole, 5);
+  EXPECT_NEAR(MeasureVolume(Trim(plate, drill, -1, -1)), hole, 5);
 }

@@ -179,6 +179,15 @@ public:
     }
     for (const auto& [pack, cuts] : narrow) PlaceByBorder(*pack, *cuts);
   }
+  // Whether the cut ends inside a pack that passes from one side of the other body to the other one.
+  bool IsAnyCrossed() const {
+    return std::ranges::any_of(all_, [&](const Cuts& cuts) {
+      return std::ranges::any_of(cuts.ofShell->GetPacks(), [&](const VyrDomainCuts::Pack& pack) {
+        return pack.position != 0 && HasBorder(pack, cuts) && !cuts.ofShell->IsPartedOff(pack) &&
+               LiesOnBothSides(pack, cuts);
+      });
+    });
+  }
   // Along edges where the other body runs out to nothing, the angle between its faces is 0 or a whole turn by rounding.
   void PlaceApartByMatter() {
     for (const Cuts& cuts : all_) {
@@ -230,6 +239,16 @@ private:
     pack.position = told;
     // Of a closed body that a sheet parts each piece is on one side, too.
     return told != VyrSideUnknown || !trim_.IsClosed(cuts.operand) || !HasBorder(pack, cuts);
+  }
+  bool LiesOnBothSides(const VyrDomainCuts::Pack& pack, const Cuts& cuts) const {
+    bool isBefore = false, isBehind = false;
+    for (VyrCell* const face : pack.cells) {
+      const short side = trim_.FindSide({face}, {}, cuts.operand, true);
+      isBefore = isBefore || side == -1;
+      isBehind = isBehind || side == 1;
+      if (isBefore && isBehind) return true;
+    }
+    return false;
   }
   // A spur of the cut has the pack on both sides.
   static bool IsBorder(const VyrCell* barrier, const VyrDomainCuts::Pack& pack, const Cuts& cuts) {
@@ -301,7 +320,9 @@ private:
 bool VyrClosedTrim::PlaceRest(const VyrListPtrVyrShell& first, const VyrListPtrVyrShell& second) {
   CutShells shells(*this, first, second);
   shells.PlaceRest();
-  if (!AreClosed() || shells.IsResultClosed()) return true;
+  if (!AreClosed()) return true;
+  if (shells.IsAnyCrossed()) return false;
+  if (shells.IsResultClosed()) return true;
   shells.PlaceApartByMatter();
   if (shells.IsResultClosed()) return true;
   shells.PlaceCommonByBorder();
