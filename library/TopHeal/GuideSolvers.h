@@ -137,6 +137,7 @@ private:
   // Of the places on the p-curve the one nearest to where the vertex belongs.
   bool CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge* sharp1, VyrTopHealEdge* sharp2, VyrTopHealFace* face,
                            VyrEdgeCurve* curve, SideOfEdge& side);
+  void KeepSide(VyrTopHealEdge* edge, VyrTopHealFace* face, VyrPCurve* pcurve, std::vector<CurveHit>& hits);
   // Where the edge meets the face once it is longer.
   std::vector<CurveHit> CrossFaceFarther(VyrTopHealEdge* edge, VyrTopHealFace* face, VyrCurve* curve,
                                          const VyrSurLimits& domain);

@@ -465,6 +465,34 @@ TEST_F(FlexiblePlusTest, MovesWallsOfFeaturesThatRunIntoEachOther) {
   }
 }
 
+// The rim of its floor is one arc, which ends before the walls beside it or passes them as the bore moves.
+TEST_F(FlexiblePlusTest, MovesBlindBoresOverACornerAndOverASide) {
+  const auto cut = [&](VyrBody* part, VyrBody* tool) {
+    const std::unique_ptr<VyrHybTrim> trim(VyrCreateTopTrimShell(
+        factory_, &data_, Keep(part), Keep(MakeFreeShells(tool)), NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    trim->SetSimplifyMode(1);
+    trim->Run();
+    return trim->GetResult();
+  };
+  const auto make = [&](const VyrMathPoint& foot) {
+    VyrBody* const pocket =
+        cut(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 40, 20)), MakeBox(*factory_, {10, 20, -5}, 20, 15, 30));
+    return Keep(cut(pocket, MakeCylinder(*factory_, VyrMathAxis(foot), 4, 30)));
+  };
+  for (const VyrMathPoint& foot : {VyrMathPoint(28, 21, 8), VyrMathPoint(59, 10, 8)}) {
+    VyrBody* const part = make(foot);
+    VyrListPtrVyrFace bore{CellAt<VyrFace>(part, foot + VyrMathVector(0, -4, 6)),
+                           CellAt<VyrFace>(part, foot + VyrMathVector(0, -3, 0))};
+    for (const double turn : {0.5, 2.0, 3.6, 5.2}) {
+      const VyrMathVector by(std::cos(turn), std::sin(turn), 0);
+      const auto move = MakeOperator(part);
+      move->SetFacesTransfo(bore, Shift(by));
+      ASSERT_EQ(move->Run(), 0) << turn;
+      EXPECT_NEAR(MeasureVolume(Keep(move->GetResult())), MeasureVolume(make(foot + by)), 0.01) << turn;
+    }
+  }
+}
+
 // Its rim ends on the line between the halves of the gallery, beside whose axis it stands.
 TEST_F(FlexiblePlusTest, ChangesAGalleryAndABoreThatEndsOnItsAxis) {
   const auto drill = [&](VyrBody* part, const VyrMathAxis& axis, double radius, double length) {

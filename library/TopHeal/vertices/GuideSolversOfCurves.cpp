@@ -42,6 +42,14 @@ bool IsNearlyStraight(const VyrCurve& curve, double angle, double resolution) {
          last.GetAngleTo(chord) < angle;
 }
 
+// The sine of the angle at which a curve passes a surface; its sign tells to which side.
+double GetSlope(const VyrSurface& surface, const VyrSurParam& onSurface, const VyrCurve& curve,
+                const VyrCrvParam& onCurve) {
+  VyrMathVector normal, along = curve.EvalFirstDerivative(onCurve);
+  along.Normalize();
+  return surface.EvalNormal(onSurface, normal) ? along * normal : 0;
+}
+
 // The end of a curve that meets a surface flatly lies on that within the resolution, and yet well before the crossing.
 bool StopsShort(const VyrCurve& curve, const VyrCrvParam& onCurve, const VyrSurface& surface,
                 const VyrSurParam& onSurface) {
@@ -283,6 +291,9 @@ bool GuideSolvers::BringTogether(VyrTopHealEdge* edge, const VyrSurface& surface
 bool GuideSolvers::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge* sharp1, VyrTopHealEdge* sharp2,
                                        VyrTopHealFace* face, VyrEdgeCurve* curve, SideOfEdge& side) {
   std::vector<CurveHit> hits = CrossFace(side.pcurve, face, GetDomainOf(face));
+  if (!IsStraight(curve) && vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_NearestRim)) {
+    KeepSide(edge, face, side.pcurve, hits);
+  }
   if (hits.empty()) hits = CrossFaceBeyondEnd(edge, sharp1, sharp2, face, curve, side.pcurve);
   if (hits.empty()) return false;
   side.hit = hits[0];
@@ -292,6 +303,47 @@ bool GuideSolvers::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge* sha
   if (!TakeNearest(hits, edge, *side.pcurve, side.hit, distance)) return false;
   side.isNear = distance <= run_.resolution;
   return true;
+}
+
+// What is round passes a face twice, the second time back. A given curve keeps to the place where it goes to the side
+// to which its end leads, also when that lies beyond.
+void GuideSolvers::KeepSide(VyrTopHealEdge* edge, VyrTopHealFace* face, VyrPCurve* pcurve,
+                            std::vector<CurveHit>& hits) {
+  VyrPointOnEdgeCurve* given = nullptr;
+  VyrCrvParam end;
+  edge->GetInputPoecAtVertex(&vertex_, given);
+  if (!given || !given->GetCrvParamOn(pcurve, end)) return;
+  const VyrSurface& surface = *face->GetSurface();
+  const double low = pcurve->GetLimits().GetLow().GetParam(), high = pcurve->GetLimits().GetHigh().GetParam();
+  const bool isLow = end.GetParam() - low < high - end.GetParam();
+
+  constexpr double kFlattest = 1e-3;
+  constexpr int kSteps = 4;
+  double side = 0;
+  std::vector<CurveHit> kept = hits;
+  for (int i = 1; i <= kSteps; ++i) {
+    VyrSurParam beside;
+    const VyrMathPoint place = pcurve->EvalPoint(end);
+    if (surface.GetParam(place, beside) == 0) return;
+    const double slope = GetSlope(surface, beside, *pcurve, end);
+    if (std::abs(slope) < kFlattest) return;
+    if (i == 1) side = slope;
+    std::erase_if(kept,
+                  [&](const CurveHit& hit) { return GetSlope(surface, hit.onFace, *pcurve, hit.onCurve) * side <= 0; });
+    if (!kept.empty()) return void(hits = kept);
+    // As far as the tangent leads, and on from there.
+    VyrMathVector normal;
+    surface.EvalNormal(beside, normal);
+    const double missing = (surface.EvalPoint(beside) - place) * normal / (isLow ? -slope : slope);
+    const auto isNearer = [&](const CurveHit& hit) {
+      return pcurve->EvalPoint(hit.onCurve).DistanceTo(place) < missing;
+    };
+    const double length = missing + 100 * run_.resolution;
+    if (missing <= 0 || missing > edge->GetLength() || std::ranges::any_of(hits, isNearer)) return;
+    if (edge->Extrapolate(&vertex_, -i, &length) != 1) return;
+    kept = CrossFace(pcurve, face, GetDomainOf(face));
+    end = isLow ? pcurve->GetLimits().GetLow() : pcurve->GetLimits().GetHigh();
+  }
 }
 
 std::vector<GuideSolvers::CurveHit> GuideSolvers::CrossFaceBeyondEnd(VyrTopHealEdge* edge, VyrTopHealEdge* sharp1,
