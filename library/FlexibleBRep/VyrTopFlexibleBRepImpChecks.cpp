@@ -63,6 +63,9 @@ void VyrTopFlexibleBRepImp::CheckResult() {
   if (checkOK_ && options_.checkResultMode == kFaceBorders) checkOK_ = !HasSelfIntersectingFace();
   const bool checksBody = options_.checkResultMode == kBody || (options_.checkResultMode == 0 && MayHaveLeftItsHalf());
   if (checkOK_ && checksBody) checkOK_ = IsBodySound();
+  if (checkOK_ && options_.checkResultMode == 0) {
+    checkOK_ = !healOperator_->GetImplementation()->HasCrossedFace();
+  }
   if (!checkOK_ && options_.accessCheckedRes) KeepRejectedResult();
 }
 

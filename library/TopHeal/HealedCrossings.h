@@ -15,6 +15,8 @@ public:
   VyrListPtrVyrEdge FindEdges(const VyrTopHealNamedCells& named) const;
   // The border of a face crosses itself at a healed edge, as it did not before.
   bool IsAnyBorderCrossed() const;
+  // A changed face passes through one that it does not touch, as it did not before.
+  bool IsAnyFaceCrossed() const;
 
 private:
   bool IsHealed(const VyrEdge* edge) const { return edges_.contains(edge); }
@@ -31,5 +33,5 @@ private:
   // Of the result, with those of the input.
   std::unordered_map<const VyrEdge*, VyrEdge*> edges_;
   std::unordered_map<const VyrFace*, VyrFace*> faces_;
-  VyrListPtrVyrFace newFaces_;
+  VyrListPtrVyrFace newFaces_, facesOnNewSurfaces_;
 };

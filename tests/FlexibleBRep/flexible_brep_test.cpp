@@ -434,6 +434,41 @@ TEST_F(FlexibleBRepTest, WidensABoreBesideTheAxisOfAGallery) {
   }
 }
 
+// No border of the bore meets one of the gallery beside it. A pocket above has its floor lowered in the same way.
+TEST_F(FlexibleBRepTest, RefusesToPassTheWallOfAGallery) {
+  VyrBody* part = Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 60, 60)));
+  const VyrMathAxis gallery({-5, 30, 30}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), bore({30, 18, -5});
+  for (VyrBody* const tool : {MakeCylinder(*factory_, gallery, 5, 70), MakeCylinder(*factory_, bore, 4, 70),
+                              MakeBox(*factory_, {10, 27, 40}, 10, 6, 30)}) {
+    const std::unique_ptr<VyrHybTrim> cut(VyrCreateTopTrimShell(factory_, &data_, part, Keep(MakeFreeShells(tool)),
+                                                                NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+    cut->Run();
+    part = Keep(cut->GetResult());
+  }
+  const double volume = MeasureVolume(part);
+  for (const double radius : {6.5, 7.5}) {
+    const auto flexible = MakeOperator(part);
+    VyrSurface* const wide = Keep(factory_->CreateCylinder(bore, radius, 0, 2 * VyrPI, 0, 70));
+    for (const double y : {14, 22}) flexible->SetNewSurface(CellAt<VyrFace>(part, {30, y, 30}), wide);
+    for (const double x : {26, 34}) flexible->SetCanonicalTangentEdge(CellAt<VyrEdge>(part, {x, 18, 30}));
+    if (radius > 7) {
+      EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
+    } else {
+      EXPECT_NEAR(MeasureVolume(Run(*flexible)), volume - VyrPI * (radius * radius - 16) * 60, 0.01);
+    }
+  }
+  for (const double depth : {36.0, 34.5, 32.0}) {
+    const auto flexible = MakeOperator(part);
+    VyrSurface* const floor = Keep(MakePlane({0, 0, depth}, {1, 0, 0}, {0, 1, 0}));
+    flexible->SetNewSurface(CellAt<VyrFace>(part, {15, 30, 40}), floor);
+    if (depth < 35) {
+      EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
+    } else {
+      EXPECT_NEAR(MeasureVolume(Run(*flexible)), volume - 60 * (40 - depth), 0.01);
+    }
+  }
+}
+
 // Each half has an offset surface of its own.
 TEST_F(FlexibleBRepTest, WidensAHoleByOffsets) {
   VyrPrismBasic push(factory_, &data_, Keep(MakeHoledSheet(*factory_, 40, 20, 5)), {0, 0, 1}, 0, 10);

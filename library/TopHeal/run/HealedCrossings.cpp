@@ -25,6 +25,14 @@ bool PartAtBorder(VyrFace& a, VyrFace& b) {
   a.GetCommonCells(&b, common);
   return common.Size() && !a.GetSurface()->IsSameSurface(b.GetSurface());
 }
+
+// In a corner at least.
+bool Touch(const VyrFace& a, const VyrFace& b) {
+  const bool isSmaller = a.GetNbDomains() < b.GetNbDomains();
+  const VyrListPtrVyrVertex corners = VyrCellsOf<VyrVertex>(isSmaller ? &a : &b);
+  const VyrFace* const other = isSmaller ? &b : &a;
+  return std::any_of(corners.begin(), corners.end(), [other](const VyrVertex* corner) { return corner->IsIn(other); });
+}
 }  // namespace
 
 HealedCrossings::HealedCrossings(const VyrTopHealContainer& container, double resolution)
@@ -34,9 +42,10 @@ HealedCrossings::HealedCrossings(const VyrTopHealContainer& container, double re
     if (edge->IsHealed()) edges_.emplace(edge->GetResultEdge(), edge->GetEdge());
   }
   for (int i = 1; i <= container.GetNbHealFaces(); ++i) {
-    const VyrTopHealFace* const face = container.GetHealFace(i);
+    VyrTopHealFace* const face = container.GetHealFace(i);
     if (!face->IsVanished() && face->HasNewFace() && faces_.emplace(face->GetNewFace(), face->GetFace()).second) {
       newFaces_.Append(face->GetNewFace());
+      if (face->IsFlexible()) facesOnNewSurfaces_.Append(face->GetNewFace());
     }
   }
 }
@@ -68,6 +77,41 @@ bool HealedCrossings::IsAnyBorderCrossed() const {
   VyrListPtrVyrEdge found;
   FindBorders(found);
   return found.Size() != 0;
+}
+
+bool HealedCrossings::IsAnyFaceCrossed() const {
+  // A face that keeps its surface has changed between its former border and the present one only.
+  std::unordered_map<const VyrCell*, VyrMathBox> changes;
+  VyrMathBox box;
+  for (const VyrFace* const face : facesOnNewSurfaces_) {
+    face->GetBoundingBox(box);
+    changes[face].AddInside(box);
+  }
+  for (const auto& [edge, input] : edges_) {
+    VyrListPtrVyrCell beside;
+    edge->GetBoundedCells(result_, beside);
+    for (const VyrCell* const face : beside) {
+      for (const VyrEdge* const border : {edge, static_cast<const VyrEdge*>(input)}) {
+        border->GetBoundingBox(box);
+        changes[face].AddInside(box);
+      }
+    }
+  }
+  const VyrListPtrVyrFace faces = VyrCellsOf<VyrFace>(result_);
+  std::vector<VyrMathBox> boxes;
+  for (const VyrFace* const face : faces) face->GetBoundingBox(boxes.emplace_back());
+  const VyrBoxTree tree(boxes);
+  VyrSideBySide views;
+  for (VyrFace* const face : faces) {
+    const auto change = changes.find(face);
+    if (change == changes.end()) continue;
+    for (const int i : tree.Find(change->second)) {
+      VyrFace* const other = faces[i + 1];
+      if (other == face || Touch(*face, *other)) continue;
+      if (VyrDoFacesCross(face, other, &views) && !VyrDoFacesCross(GetInput(face), GetInput(other))) return true;
+    }
+  }
+  return false;
 }
 
 void HealedCrossings::FindBorders(VyrListPtrVyrEdge& found) const {

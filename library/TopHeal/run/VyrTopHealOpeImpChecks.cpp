@@ -440,6 +440,11 @@ bool VyrTopHealOpeImp::HasCrossedBorder() const {
   return container_->GetResultBodyIfAny() && HealedCrossings(*container_, resolution_).IsAnyBorderCrossed();
 }
 
+bool VyrTopHealOpeImp::HasCrossedFace() const {
+  return inputs_.faceTransfos.empty() && container_->GetResultBodyIfAny() &&
+         HealedCrossings(*container_, resolution_).IsAnyFaceCrossed();
+}
+
 void VyrTopHealOpeImp::CheckPreproForFlexible() {
   if (!options_.flexibleMode || modes_.wireMode || container_->GetResultBodyIfAny()) ThrowInvalidInput();
   if (shell_ && !VyrTopTools::IsShellAVolume(body_, shell_) &&
