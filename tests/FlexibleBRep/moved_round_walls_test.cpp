@@ -213,29 +213,37 @@ TEST_F(FlexiblePlusTest, MovesTheLidOverABoreWhoseHalvesStandApart) {
   EXPECT_NEAR(std::abs(MeasureVolume(result)), 12 * (800 - 16 * VyrPI), 1);
 }
 
-// The round one ends just before or behind its lowest line, as it was joined; either way the floor goes up along it.
-TEST_F(FlexiblePlusTest, MovesAFloorAlongARoundEdgeThatStandsAside) {
-  constexpr double kRadius = 2, kLength = 20, kUp = 1;
-  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
-  const auto line = [&](double x0, double y0, double x1, double y1) {
-    return PatchBody::Side{factory_->CreatePLine(plane, {x0, y0, plane}, {x1, y1, plane})};
-  };
-  PatchBody profile(*factory_);
-  profile.AddFace(plane,
-                  {{line(kRadius, 0, 10, 0),
-                    line(10, 0, 10, kRadius),
-                    line(10, kRadius, 0, kRadius),
-                    {factory_->CreatePCircle(plane, {kRadius, kRadius, plane}, kRadius, VyrPI, VyrPI + VyrPIBY2)}}});
-  VyrPrismBasic push(factory_, &data_, Keep(profile.MakeShell()), VyrMathDirection(0, 0, 1), 0, kLength);
-  push.SetSurfacicResult(0);
-  push.Run();
-  VyrBody* const part = Keep(MakeFreeShells(Keep(push.GetResult())));
-  for (const double aside : {-0.006, 0.006}) {
+class RoundEdgeTest : public FlexiblePlusTest {
+protected:
+  // A bar from x = 0 to 10 and as high as the radius of its edge, which lies along z and stands aside.
+  VyrBody* MakeBar(double radius, double length, const VyrMathVector& aside) {
+    VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+    const auto line = [&](double x0, double y0, double x1, double y1) {
+      return PatchBody::Side{factory_->CreatePLine(plane, {x0, y0, plane}, {x1, y1, plane})};
+    };
+    PatchBody profile(*factory_);
+    profile.AddFace(plane,
+                    {{line(radius, 0, 10, 0),
+                      line(10, 0, 10, radius),
+                      line(10, radius, 0, radius),
+                      {factory_->CreatePCircle(plane, {radius, radius, plane}, radius, VyrPI, VyrPI + VyrPIBY2)}}});
+    VyrPrismBasic push(factory_, &data_, Keep(profile.MakeShell()), VyrMathDirection(0, 0, 1), 0, length);
+    push.SetSurfacicResult(0);
+    push.Run();
+    VyrBody* const bar = Keep(MakeFreeShells(Keep(push.GetResult())));
     std::vector<VyrMathVector> shifts;
-    for (VyrFace* const face : CellsOf<VyrFace>(part)) {
-      shifts.push_back(VyrAs<VyrCylinder>(face->GetSurface()) ? VyrMathVector(aside, 0.001, 0) : VyrMathVector());
+    for (VyrFace* const face : CellsOf<VyrFace>(bar)) {
+      shifts.push_back(VyrAs<VyrCylinder>(face->GetSurface()) ? aside : VyrMathVector());
     }
-    VyrBody* const healed = Keep(MakeHealed(factory_, data_, Keep(JoinShiftedFaces(part, shifts))));
+    return Keep(MakeHealed(factory_, data_, Keep(JoinShiftedFaces(bar, shifts, 0.05))));
+  }
+};
+
+// The round one ends just before or behind its lowest line, as it was joined; either way the floor goes up along it.
+TEST_F(RoundEdgeTest, MovesAFloorAlongIt) {
+  constexpr double kRadius = 2, kLength = 20, kUp = 1;
+  for (const double aside : {-0.006, 0.006}) {
+    VyrBody* const healed = MakeBar(kRadius, kLength, {aside, 0.001, 0});
     const auto flexible = MakeOperator(healed);
     VyrListPtrVyrFace floor{CellAt<VyrFace>(healed, {7, 0, kLength / 2})};
     flexible->SetFacesTransfo(floor, Shift({0, kUp, 0}));
@@ -245,6 +253,26 @@ TEST_F(FlexiblePlusTest, MovesAFloorAlongARoundEdgeThatStandsAside) {
     const double high = kRadius - kUp, wide = std::sqrt(kRadius * kRadius - high * high);
     const double round = (high * wide + kRadius * kRadius * std::asin(high / kRadius)) / 2;
     EXPECT_NEAR(std::abs(MeasureVolume(result)), kLength * ((10 - kRadius) * high + round), 1) << aside;
+  }
+}
+
+// The floor would meet it far beside the line between them, or nowhere.
+TEST_F(RoundEdgeTest, MovesTheEndOfTheBar) {
+  constexpr double kLength = 20, kMore = 5;
+  const struct {
+    double radius;
+    VyrMathVector aside;
+  } cases[] = {{2, {0.02, 0.02, 0}}, {0.3, {-0.02, -0.02, 0}}, {0.3, {-0.02, 0, 0}}};
+  for (const auto& [radius, aside] : cases) {
+    SCOPED_TRACE(std::to_string(radius) + " " + std::to_string(aside.GetX()) + " " + std::to_string(aside.GetY()));
+    VyrBody* const bar = MakeBar(radius, kLength, aside);
+    const auto flexible = MakeOperator(bar);
+    VyrListPtrVyrFace end{CellAt<VyrFace>(bar, {5, radius / 2, kLength})};
+    flexible->SetFacesTransfo(end, Shift({0, 0, kMore}));
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    EXPECT_NEAR(MeasureVolume(result), MeasureVolume(bar) * (1 + kMore / kLength), 0.1);
   }
 }
 

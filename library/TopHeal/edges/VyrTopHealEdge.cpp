@@ -352,6 +352,20 @@ bool VyrTopHealEdge::IsGeometricallySmooth() {
   return isGeometricallySmooth_ == 1;
 }
 
+// Their surfaces would meet far beside it, or nowhere. As long as both stay it keeps its curve.
+void VyrTopHealEdge::GoOnOverGap() {
+  constexpr double kFlat = 10 * std::numbers::pi / 180;
+  if (IsFreeBorder() || IsNonManifold() || HasSpecialFace() || !edgeCurve_) return;
+  const double gap = edgeCurve_->GetGap();
+  if (gap <= run_.lengthTolerance) return;
+  IsSmooth();
+  for (const End& end : ends_) {
+    const double angle = end.vertex ? std::abs(GetAngleAt(end.vertex)) : kFlat;
+    if (angle >= kFlat || gap <= angle * run_.resolution) return;
+  }
+  isSmooth_ = ends_[0].isLocallySmooth = ends_[1].isLocallySmooth = 1;
+}
+
 void VyrTopHealEdge::MeasureSharpness(VyrShell* shell) {
   if (VyrIsMissing({GetEdge(), sides_[0].face, sides_[1].face})) return;
   if (sharpness_) ThrowInvalidInput();

@@ -5,7 +5,9 @@
 #include "VyrBody.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrShell.h"
 #include "VyrTopHealContainer.h"
 #include "VyrTopHealContext.h"
@@ -76,6 +78,9 @@ void VyrTopHealOpeImp::ModelInitialization_std() {
     AddExternalInfos();
     if (!options_.sketcherMode) {
       AssociateFacEdgesForFlex();
+      if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_FlatFolds)) {
+        for (int i = 1; i <= container_->GetNbHealEdges(); ++i) container_->GetHealEdge(i)->GoOnOverGap();
+      }
       if (!inputs_.computeModes.empty()) InhibitLitigiousT3D();
     }
   }
