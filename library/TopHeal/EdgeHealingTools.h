@@ -1,4 +1,5 @@
 #pragma once
+#include "VyrForward.h"
 #include "VyrSurParam.h"
 #include "VyrSurface.h"
 
@@ -12,3 +13,6 @@ inline constexpr double kWidestGuide = 9.9;
 inline double GetCoordinate(const VyrSurParam& at, VyrIsoParameter direction) {
   return direction == VyrIsoU ? at.GetU() : at.GetV();
 }
+
+// How far an arc may go on at each of its ends without coming round to itself.
+double GetRoomBeyond(const VyrEdge& edge);

@@ -215,22 +215,26 @@ TEST_F(FlexiblePlusTest, MovesTheLidOverABoreWhoseHalvesStandApart) {
 
 class RoundEdgeTest : public FlexiblePlusTest {
 protected:
-  // A bar from x = 0 to 10 and as high as the radius of its edge, which lies along z and stands aside.
-  VyrBody* MakeBar(double radius, double length, const VyrMathVector& aside) {
+  // A bar along z, from x = 0 to 10, with a wall over its round edge.
+  VyrBody* MakeBar(double radius, double length, double wall = 0) {
     VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
     const auto line = [&](double x0, double y0, double x1, double y1) {
       return PatchBody::Side{factory_->CreatePLine(plane, {x0, y0, plane}, {x1, y1, plane})};
     };
+    const double top = radius + wall;
+    std::vector<PatchBody::Side> sides{line(radius, 0, 10, 0), line(10, 0, 10, top), line(10, top, 0, top)};
+    if (wall > 0) sides.push_back(line(0, top, 0, radius));
+    sides.push_back({factory_->CreatePCircle(plane, {radius, radius, plane}, radius, VyrPI, VyrPI + VyrPIBY2)});
     PatchBody profile(*factory_);
-    profile.AddFace(plane,
-                    {{line(radius, 0, 10, 0),
-                      line(10, 0, 10, radius),
-                      line(10, radius, 0, radius),
-                      {factory_->CreatePCircle(plane, {radius, radius, plane}, radius, VyrPI, VyrPI + VyrPIBY2)}}});
+    profile.AddFace(plane, {sides});
     VyrPrismBasic push(factory_, &data_, Keep(profile.MakeShell()), VyrMathDirection(0, 0, 1), 0, length);
     push.SetSurfacicResult(0);
     push.Run();
-    VyrBody* const bar = Keep(MakeFreeShells(Keep(push.GetResult())));
+    return Keep(MakeFreeShells(Keep(push.GetResult())));
+  }
+  // Its edge stands aside.
+  VyrBody* MakeBar(double radius, double length, const VyrMathVector& aside) {
+    VyrBody* const bar = MakeBar(radius, length);
     std::vector<VyrMathVector> shifts;
     for (VyrFace* const face : CellsOf<VyrFace>(bar)) {
       shifts.push_back(VyrAs<VyrCylinder>(face->GetSurface()) ? aside : VyrMathVector());
@@ -274,6 +278,32 @@ TEST_F(RoundEdgeTest, MovesTheEndOfTheBar) {
     EXPECT_EQ(FindFaults(result), "");
     EXPECT_NEAR(MeasureVolume(result), MeasureVolume(bar) * (1 + kMore / kLength), 0.1);
   }
+}
+
+// Their common arc is led on by both surfaces, which must not tear its curves apart.
+TEST_F(RoundEdgeTest, MovesWhereItMeetsAnother) {
+  constexpr double kRadius = 0.3, kSize = 10;
+  VyrBody* const along = MakeBar(kRadius, kSize, 5);
+  const VyrMathTransformation turn(-VyrPIBY2, VyrMathLine(VyrMathO, VyrMathDirection(0, 1, 0)));
+  VyrBody* const across = Keep(MakeMoved(Keep(MakeMoved(along, turn)), Shift({kSize, 0, 0})));
+  const auto trim = [&](VyrBody* first, VyrBody* second, VyrHybSelectionMode sides) {
+    const std::unique_ptr<VyrHybTrim> cut(
+        VyrCreateTopTrimShell(factory_, &data_, first, second, sides, NO_EXTRAPOLATION));
+    cut->SetSimplifyMode(1);
+    cut->Run();
+    return Keep(cut->GetResult());
+  };
+  VyrBody* const mitre = Keep(MakeSheet(*factory_, {-5, -5, -5}, {30, 0, 30}, {0, 20, 0}));
+  VyrBody* const plate = trim(trim(along, mitre, POSITIVE_POSITIVE_SIDE), trim(across, mitre, NEGATIVE_POSITIVE_SIDE),
+                              NEGATIVE_NEGATIVE_SIDE);
+  const auto flexible = MakeOperator(plate);
+  const double middle = kRadius * (1 - std::sqrt(0.5));
+  VyrListPtrVyrFace side{CellAt<VyrFace>(plate, {middle, middle, 5}), CellAt<VyrFace>(plate, {0, 3, 5})};
+  flexible->SetFacesTransfo(side, Shift({-1, 0, 0}));
+  ASSERT_EQ(flexible->Run(), 0);
+  VyrBody* const result = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  for (const VyrEdge* const each : CellsOf<VyrEdge>(result)) EXPECT_LT(each->GetCurve()->GetGap(), 10 * kRadius);
 }
 
 // At the seam of the wall its rim and that of the foot end side by side, one of them on the seam.

@@ -16,6 +16,7 @@
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrPLine.h"
 #include "VyrPointOnEdgeCurve.h"
@@ -53,6 +54,19 @@ double GetWayBeside(const VyrCurve& curve, const VyrCrvLimits& limits, const Vyr
   return std::max(to.Norm(), (to * way - (to * tangent) * cosine) / sine);
 }
 }  // namespace
+
+double GetRoomBeyond(const VyrEdge& edge) {
+  constexpr double kShare = 0.45;
+  VyrCrvParam start, end, middle;
+  edge.GetEndParams(start, end);
+  middle.SetParam(0.5, start, end);
+  const VyrEdgeCurve& curve = *edge.GetCurve();
+  const VyrMathPoint point = curve.EvalPoint(middle);
+  const VyrMathVector a = curve.EvalPoint(start) - point, b = curve.EvalPoint(end) - point;
+  const double doubledArea = (a ^ b).Norm(), product = a.Norm() * b.Norm() * (b - a).Norm();
+  if (doubledArea <= 1e-9 * a.Norm() * b.Norm()) return VyrMathInfinite;
+  return kShare * (VyrPI * product / doubledArea - edge.GetLength());
+}
 
 // ---- Reaching a healed vertex
 
@@ -148,6 +162,9 @@ double VyrTopHealEdge::GetExtrapolationLength(VyrTopOpVertex* vertex, double rea
   if (!record) {
     // As far as what is given for its neighbours, at least.
     double length = 25 * run_.unit;
+    const double room = GetRoomBeyond(*GetEdge());
+    // The two curves of a small arc would lead far apart.
+    if (room > 0 && run_.IsAtLevel(VyrKroVersionLevel_TopHeal_FlatFolds)) length = std::min(length, room);
     VyrListPtrVyrTopHealEdge edges;
     end->GetEdges(edges);
     for (const VyrTopHealEdge* const edge : edges) {

@@ -4,6 +4,7 @@
 #include <limits>
 #include <vector>
 
+#include "EdgeHealingTools.h"
 #include "GuideCases.h"
 #include "HealReasons.h"
 #include "VyrAs.h"
@@ -78,20 +79,6 @@ EdgeKinds CountKinds(const VyrListPtrVyrTopHealEdge& edges, IsSharpIso isSharpIs
 VyrSurParam CarryOver(VyrTopHealEdge* edge, const VyrCrvParam& param, VyrTopOpFace* to) {
   const VyrPCurve* const pcurve = edge->GetHealedPCurve(to);
   return pcurve->EvalSurParam(edge->GetHealedCurve()->ConvertParam(param, pcurve));
-}
-
-// How far an arc may go on at each of its ends without coming round to itself.
-double GetRoomBeyond(const VyrEdge& edge) {
-  constexpr double kShare = 0.45;
-  VyrCrvParam start, end, middle;
-  edge.GetEndParams(start, end);
-  middle.SetParam(0.5, start, end);
-  const VyrEdgeCurve& curve = *edge.GetCurve();
-  const VyrMathPoint point = curve.EvalPoint(middle);
-  const VyrMathVector a = curve.EvalPoint(start) - point, b = curve.EvalPoint(end) - point;
-  const double doubledArea = (a ^ b).Norm(), product = a.Norm() * b.Norm() * (b - a).Norm();
-  if (doubledArea <= 1e-9 * a.Norm() * b.Norm()) return VyrMathInfinite;
-  return kShare * (VyrPI * product / doubledArea - edge.GetLength());
 }
 
 // A tangent of the curve beside a place, in its own sense.
