@@ -1,9 +1,15 @@
 #include "VyrTopFlexiblePlusLoc.h"
 
+#include <map>
+
 #include "FlexiblePlusSupport.h"
 #include "SaveForDebug.h"
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
+#include "VyrEdge.h"
+#include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
+#include "VyrGrownShapes.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
 #include "VyrShell.h"
@@ -11,6 +17,26 @@
 #include "VyrTopFlexibleBRep.h"
 #include "VyrTopHealRunTimes.h"
 #include "VyrTopHealSwitch.h"
+
+namespace {
+// The curves of an arc that was led on part beyond it, and their gap would count as the tolerance of its edge.
+void CutNewCurvesToEdges(VyrGeoFactory* factory, VyrBody* body) {
+  const VyrGrownShapes shapes(factory);
+  std::map<VyrEdgeCurve*, VyrCrvLimits> used;
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(body)) {
+    VyrEdgeCurve* const curve = edge->GetCurve();
+    if (!curve || !shapes.IsNew(curve) || curve->GetGap() <= factory->GetResolution()) continue;
+    VyrCrvParam start, end;
+    edge->GetEndParams(start, end);
+    VyrCrvLimits& limits = used.try_emplace(curve, start, end).first->second;
+    limits.AddInside(start);
+    limits.AddInside(end);
+  }
+  for (const auto& [curve, limits] : used) {
+    if (curve->GetLimits().IsContaining(limits)) curve->SetLimits(limits);
+  }
+}
+}  // namespace
 
 VyrTopFlexiblePlusLoc::VyrTopFlexiblePlusLoc(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body) {
   pass_.factory = factory;
@@ -77,6 +103,7 @@ void VyrTopFlexiblePlusLoc::FlexAndCheck() {
     if (flexError_) flexError_->Raise();
     ThrowBadTopology();
   }
+  if (resultBody_) CutNewCurvesToEdges(pass_.factory, resultBody_);
   bool isAccepted = false;
   {
     const VyrFlexibleTimer timer(times_.check, dbgMode_);

@@ -280,7 +280,7 @@ TEST_F(RoundEdgeTest, MovesTheEndOfTheBar) {
   }
 }
 
-// Their common arc is led on by both surfaces, which must not tear its curves apart.
+// The curves of their common arc part beyond it.
 TEST_F(RoundEdgeTest, MovesWhereItMeetsAnother) {
   constexpr double kRadius = 0.3, kSize = 10;
   VyrBody* const along = MakeBar(kRadius, kSize, 5);
@@ -296,14 +296,24 @@ TEST_F(RoundEdgeTest, MovesWhereItMeetsAnother) {
   VyrBody* const mitre = Keep(MakeSheet(*factory_, {-5, -5, -5}, {30, 0, 30}, {0, 20, 0}));
   VyrBody* const plate = trim(trim(along, mitre, POSITIVE_POSITIVE_SIDE), trim(across, mitre, NEGATIVE_POSITIVE_SIDE),
                               NEGATIVE_NEGATIVE_SIDE);
-  const auto flexible = MakeOperator(plate);
   const double middle = kRadius * (1 - std::sqrt(0.5));
-  VyrListPtrVyrFace side{CellAt<VyrFace>(plate, {middle, middle, 5}), CellAt<VyrFace>(plate, {0, 3, 5})};
-  flexible->SetFacesTransfo(side, Shift({-1, 0, 0}));
-  ASSERT_EQ(flexible->Run(), 0);
-  VyrBody* const result = Keep(flexible->GetResult());
-  EXPECT_EQ(FindFaults(result), "");
-  for (const VyrEdge* const each : CellsOf<VyrEdge>(result)) EXPECT_LT(each->GetCurve()->GetGap(), 10 * kRadius);
+  VyrFace* const edge = CellAt<VyrFace>(plate, {middle, middle, 5});
+  VyrFace* const other = CellAt<VyrFace>(plate, {5, middle, middle});
+  const struct {
+    VyrListPtrVyrFace faces;
+    VyrMathVector way;
+    double widest;
+  } cases[] = {{{edge, CellAt<VyrFace>(plate, {0, 3, 5})}, {-1, 0, 0}, 10 * kRadius},
+               {{edge, other, CellAt<VyrFace>(plate, {5, 0, 5})}, {0, -1, 0}, 0.001}};
+  for (const auto& [faces, way, widest] : cases) {
+    const auto flexible = MakeOperator(plate);
+    VyrListPtrVyrFace moved = faces;
+    flexible->SetFacesTransfo(moved, Shift(way));
+    ASSERT_EQ(flexible->Run(), 0);
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    for (const VyrEdge* const each : CellsOf<VyrEdge>(result)) EXPECT_LT(each->GetCurve()->GetGap(), widest);
+  }
 }
 
 // At the seam of the wall its rim and that of the foot end side by side, one of them on the seam.
