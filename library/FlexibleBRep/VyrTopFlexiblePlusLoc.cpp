@@ -10,8 +10,10 @@
 #include "VyrEdgeCurve.h"
 #include "VyrGeoFactory.h"
 #include "VyrGrownShapes.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrShell.h"
 #include "VyrTopData.h"
 #include "VyrTopFlexibleBRep.h"
@@ -103,7 +105,9 @@ void VyrTopFlexiblePlusLoc::FlexAndCheck() {
     if (flexError_) flexError_->Raise();
     ThrowBadTopology();
   }
-  if (resultBody_) CutNewCurvesToEdges(pass_.factory, resultBody_);
+  if (resultBody_ && VyrIsAtLevel(pass_.configuration, VyrKroVersionLevel_TopHeal_RoundEdges)) {
+    CutNewCurvesToEdges(pass_.factory, resultBody_);
+  }
   bool isAccepted = false;
   {
     const VyrFlexibleTimer timer(times_.check, dbgMode_);

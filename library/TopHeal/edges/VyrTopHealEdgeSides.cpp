@@ -162,9 +162,11 @@ double VyrTopHealEdge::GetExtrapolationLength(VyrTopOpVertex* vertex, double rea
   if (!record) {
     // As far as what is given for its neighbours, at least.
     double length = 25 * run_.unit;
-    const double room = GetRoomBeyond(*GetEdge());
-    // The two curves of a small arc would lead far apart.
-    if (room > 0 && run_.IsAtLevel(VyrKroVersionLevel_TopHeal_FlatFolds)) length = std::min(length, room);
+    if (run_.IsAtLevel(VyrKroVersionLevel_TopHeal_RoundEdges)) {
+      // The two curves of a small arc would lead far apart.
+      const double room = GetRoomBeyond(*GetEdge());
+      if (room > 0) length = std::min(length, room);
+    }
     VyrListPtrVyrTopHealEdge edges;
     end->GetEdges(edges);
     for (const VyrTopHealEdge* const edge : edges) {

@@ -78,7 +78,7 @@ void VyrTopHealOpeImp::ModelInitialization_std() {
     AddExternalInfos();
     if (!options_.sketcherMode) {
       AssociateFacEdgesForFlex();
-      if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_FlatFolds)) {
+      if (VyrIsAtLevel(configuration_, VyrKroVersionLevel_TopHeal_RoundEdges)) {
         for (int i = 1; i <= container_->GetNbHealEdges(); ++i) container_->GetHealEdge(i)->GoOnOverGap();
       }
       if (!inputs_.computeModes.empty()) InhibitLitigiousT3D();
