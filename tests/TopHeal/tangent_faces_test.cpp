@@ -367,6 +367,20 @@ TEST_F(RoundingTest, AShaftLosesNoSideOfItsKeyway) {
   }
 }
 
+// The arc ends at the flat, which its whole circle would cross farther on.
+TEST_F(RoundingTest, AnArcPassesTheEdgeOfAFlat) {
+  VyrBody* const block =
+      Cut(*factory_, MakeBox(*factory_, {0, -9, 0}, 9, 18, 10), MakeBox(*factory_, {-1, -10, -1}, 7, 10, 12));
+  VyrBody* const hollow = Keep(Cut(*factory_, block, MakeCylinder(*factory_, VyrMathAxis({0, 0, -1}), 5, 12)));
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible(VyrCreateFlexibleBRepOperator(factory_, &data_, hollow));
+  VyrSurface* const wall = Keep(factory_->CreateCylinder(VyrMathAxis(), 7, -2, Vyr2PI - 2, -1, 11));
+  flexible->SetNewSurface(CellAt<VyrFace>(hollow, {3, 4, 5}), wall);
+  flexible->Run();
+  VyrBody* const result = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_NEAR(MeasureVolume(result), 10 * (9 * 18 - 6 * 9 - VyrPI * 49 / 4), 1e-3);
+}
+
 // Both surfaces have their seams anywhere. The lines between the halves of wall and countersink stay together, unless a
 // notch beside them would reach over them; where two flats have taken those of a rounded post, the seam stays in a
 // flat.

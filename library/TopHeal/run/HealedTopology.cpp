@@ -282,6 +282,12 @@ bool IsCrossedInside(const VyrEdge& edge, VyrSurface& surface) {
   return false;
 }
 
+bool Meet(const VyrFace* face, const VyrFace* other) {
+  VyrListPtrVyrCell common;
+  face->GetCommonCells(other, common);
+  return common.Size() != 0;
+}
+
 // A side of a cut turns over once the new wall of its shaft or bore has passed the foot of it. Where that wall now
 // crosses the floor, it has left a part of the cut.
 void RefuseFinBeside(const VyrFace* side, VyrTopHealContainer& container) {
@@ -294,19 +300,35 @@ void RefuseFinBeside(const VyrFace* side, VyrTopHealContainer& container) {
       return edge->GetStartVertex()->IsIn(wall->GetNewFace()) || edge->GetEndVertex()->IsIn(wall->GetNewFace());
     });
   };
+  // A wall that ends there, as the arc of a cam does, is no wall where its surface crosses the floor.
+  const auto goesOnBehind = [&](VyrTopHealFace* wall, const VyrFace* floor) {
+    std::vector<const VyrFace*> parts;
+    for (VyrTopHealFace* const other : walls) {
+      if (other->GetSurface()->IsSameSurface(wall->GetSurface())) parts.push_back(other->GetNewFace());
+    }
+    const auto isReached = [&](const VyrFace* face) {
+      const bool isOpposite = !Meet(face, side);
+      return std::ranges::any_of(parts,
+                                 [&](const VyrFace* part) { return face == part || (isOpposite && Meet(face, part)); });
+    };
+    return std::ranges::any_of(VyrCellsOf<VyrEdge>(floor), [&](VyrEdge* edge) {
+      VyrListPtrVyrFace beside;
+      TopologicalBasic::GetBnddFaces(edge, container.GetResultBody(), beside);
+      return std::ranges::any_of(beside, isReached);
+    });
+  };
   const auto crosses = [&](VyrTopHealFace* wall, const VyrFace* floor) {
     constexpr double kFar = 1e6;  // beyond any model
     VyrGeoFactory* const factory = floor->GetFactory();
-    VyrListPtrVyrCell common;
-    wall->GetNewFace()->GetCommonCells(side, common);
     const auto* const former = VyrAs<VyrCylinder>(wall->GetInitialSurface()->GetBasicSurface());
-    if (!former || !common.Size()) return false;
+    if (!former || !Meet(wall->GetNewFace(), side)) return false;
     const VyrScratch<VyrCylinder> whole(
         factory, factory->CreateCylinder(former->GetAxis(), former->GetRadius(), 0, Vyr2PI, -kFar, kFar));
-    return std::ranges::any_of(VyrCellsOf<VyrEdge>(floor), [&](const VyrEdge* edge) {
+    const auto isCrossed = [&](const VyrEdge* edge) {
       // What ends on a wall has come with it; all else may have crossed it before.
       return IsCrossedInside(*edge, *wall->GetSurface()) && (endsOnWall(edge) || !IsCrossedInside(*edge, *whole.Get()));
-    });
+    };
+    return std::ranges::any_of(VyrCellsOf<VyrEdge>(floor), isCrossed) && goesOnBehind(wall, floor);
   };
   for (VyrEdge* const foot : VyrCellsOf<VyrEdge>(side)) {
     VyrListPtrVyrFace beside;
