@@ -757,6 +757,13 @@ TEST_F(Splits, KeepASheetThatPassesThroughAHoleInBothHalves) {
   for (const int side : {1, -1}) EXPECT_NEAR(MeasureArea(SplitShell(parts, cutter, side)), kSleeve + 10, 1e-3);
 }
 
+// It is cut from its lower side to the hole, and hangs together there.
+TEST_F(Splits, KeepASheetThatIsCutBesideAHoleInBothHalves) {
+  VyrBody* const cutter = Keep(MakeHoledSheet(*factory_, 40, 40, 3));
+  VyrBody* const part = Keep(MakeSheet(*factory_, {14, 20, 1}, kX * 12 - kZ * 6, kZ * 15 - kX * 12));
+  for (const int side : {1, -1}) EXPECT_NEAR(MeasureArea(SplitShell(part, cutter, side)), 108, 1e-6);
+}
+
 // Half a rod without the other half of its wall: the cut comes to the rim just beside the border.
 TEST_F(Splits, PartHalfAWallAlongItsDiagonal) {
   VyrBody* const rod = Keep(Cylinder(kAxis, 4, 10)(*factory_));

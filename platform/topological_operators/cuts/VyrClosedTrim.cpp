@@ -82,8 +82,10 @@ void AddWays(VyrFace* face, VyrEdge* edge, std::vector<WayAcross>& ways) {
   for (const double sense : {1.0, -1.0}) ways.push_back({face, at, (normal ^ local.d1) * sense});
 }
 
-// Whether there is matter on one side of an edge that lies on the faces, and none on the other side.
-bool IsCrossed(const VyrListPtrVyrCell& faces, VyrEdge* edge, const VyrMatterLocator& matter) {
+// Whether the faces lie on one side of another shell before an edge that lies on them, and on the other side behind it.
+// `getSide` answers 0 for places that are not clear of the shell.
+template <class GetSide>
+bool IsCrossed(const VyrListPtrVyrCell& faces, VyrEdge* edge, GetSide getSide) {
   std::vector<WayAcross> ways;
   for (VyrCell* const face : faces) AddWays(static_cast<VyrFace*>(face), edge, ways);
   const double clear = VyrPackSide::kClear * edge->GetTolerance().GetResolution(), farthest = edge->GetLength() / 2;
@@ -93,8 +95,8 @@ bool IsCrossed(const VyrListPtrVyrCell& faces, VyrEdge* edge, const VyrMatterLoc
       if (way.across.Normalize() == 0) continue;
       const VyrSurParam at = VyrStepOnSurface(way.face->GetSurface(), way.from, way.across * step);
       const VyrMathPoint beside = way.face->GetSurface()->EvalPoint(at);
-      if (matter.IsNearSkin(beside, clear) || VyrLocateInFace(way.face, at).position == 1) continue;
-      const int side = matter.TryToLookFrom(beside);
+      if (VyrLocateInFace(way.face, at).position == 1) continue;
+      const int side = getSide(beside, clear);
       if (side != 0) ++(side < 0 ? before : behind);
     }
     if (before && behind) return true;
@@ -104,9 +106,23 @@ bool IsCrossed(const VyrListPtrVyrCell& faces, VyrEdge* edge, const VyrMatterLoc
 }
 
 short FindSide(const VyrMatterLocator& matter, const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& idleEdges) {
-  const auto isCrossed = [&](VyrCell* edge) { return IsCrossed(faces, static_cast<VyrEdge*>(edge), matter); };
+  const auto getSide = [&](const VyrMathPoint& at, double clear) {
+    return matter.IsNearSkin(at, clear) ? 0 : matter.TryToLookFrom(at);
+  };
+  const auto isCrossed = [&](VyrCell* edge) { return IsCrossed(faces, static_cast<VyrEdge*>(edge), getSide); };
   if (std::ranges::any_of(idleEdges, isCrossed)) return VyrSideUnknown;
   return VyrPackSide::FindAgainst(matter, faces);
+}
+
+// What passes through a window of a sheet may be cut beside that, and lies on both sides.
+short FindSide(const VyrListPtrVyrShell& sheets, const VyrListPtrVyrCell& faces, const VyrListPtrVyrCell& idleEdges) {
+  const auto isCrossed = [&](VyrCell* edge) {
+    return std::ranges::any_of(sheets, [&](const VyrShell* sheet) {
+      const auto getSide = [&](const VyrMathPoint& at, double) { return VyrFindSideOfSheet(*sheet, at); };
+      return IsCrossed(faces, static_cast<VyrEdge*>(edge), getSide);
+    });
+  };
+  return std::ranges::any_of(idleEdges, isCrossed) ? VyrSideUnknown : VyrFindSideOfSheets(sheets, faces);
 }
 }  // namespace
 
@@ -144,9 +160,7 @@ short VyrClosedTrim::FindSideNearby(const VyrListPtrVyrCell& faces, int operand,
 }
 
 short VyrClosedTrim::FindSideAgainst(int body, const VyrListPtrVyrCell& cells, const VyrListPtrVyrCell& idleEdges) {
-  if (!IsClosed(body + 1)) {
-    return VyrFindSideOfSheets(GetShells(*bodies_[body]), cells);
-  }
+  if (!IsClosed(body + 1)) return ::FindSide(GetShells(*bodies_[body]), cells, idleEdges);
   if (!matter_[body]) {
     const VyrListPtrVyrShell shells = GetShells(*bodies_[body]);
     matter_[body].emplace(shells);

@@ -230,3 +230,8 @@ short VyrFindSideOfSheets(const VyrListPtrVyrShell& sheets, const VyrListPtrVyrC
   }
   return side;
 }
+
+short VyrFindSideOfSheet(const VyrShell& sheet, const VyrMathPoint& point) {
+  const short side = FindSideOfPoint(sheet, *VyrFaceTree::Get(sheet), point);
+  return side == VyrSideUnknown ? VyrSideOn : side;
+}
