@@ -56,6 +56,9 @@ private:
   class CutShells;
 
   short FindSideAgainst(int body, const VyrListPtrVyrCell& cells, const VyrListPtrVyrCell& idleEdges);
+  const VyrMatterLocator& GetMatter(int body);
+  // Whether the middle of a face is surely beside the other body, which is closed.
+  bool IsClearInMiddle(const VyrFace& face, int operand);
   // Whether the senses of both bodies can be compared. Where the caller chooses faces, only matter on both sides tells.
   bool KnowsSides() { return AreClosed() || (sides_[0] != 0 && sides_[1] != 0 && IsAnyClosed()); }
   bool TurnsRound(const VyrListPtrVyrCell& ofSecond, const VyrListPtrVyrCell& ofFirst);

@@ -159,14 +159,25 @@ short VyrClosedTrim::FindSideNearby(const VyrListPtrVyrCell& faces, int operand,
   return side;
 }
 
-short VyrClosedTrim::FindSideAgainst(int body, const VyrListPtrVyrCell& cells, const VyrListPtrVyrCell& idleEdges) {
-  if (!IsClosed(body + 1)) return ::FindSide(GetShells(*bodies_[body]), cells, idleEdges);
+const VyrMatterLocator& VyrClosedTrim::GetMatter(int body) {
   if (!matter_[body]) {
     const VyrListPtrVyrShell shells = GetShells(*bodies_[body]);
     matter_[body].emplace(shells);
     if (shells.Size() > 1) layers_[body].emplace(shells);
   }
-  const short side = ::FindSide(*matter_[body], cells, idleEdges);
+  return *matter_[body];
+}
+
+bool VyrClosedTrim::IsClearInMiddle(const VyrFace& face, int operand) {
+  VyrSurParam inner;
+  return face.GetInnerParam(inner) &&
+         !GetMatter(2 - operand)
+              .IsNearSkin(face.GetRepresentativePoint(), VyrPackSide::kClear * face.GetTolerance().GetResolution());
+}
+
+short VyrClosedTrim::FindSideAgainst(int body, const VyrListPtrVyrCell& cells, const VyrListPtrVyrCell& idleEdges) {
+  if (!IsClosed(body + 1)) return ::FindSide(GetShells(*bodies_[body]), cells, idleEdges);
+  const short side = ::FindSide(GetMatter(body), cells, idleEdges);
   const short among = side != VyrSideUnknown && layers_[body] ? layers_[body]->FindSide(cells) : VyrSideUnknown;
   return among != VyrSideUnknown ? among : side;
 }
@@ -257,6 +268,8 @@ private:
   bool LiesOnBothSides(const VyrDomainCuts::Pack& pack, const Cuts& cuts) const {
     bool isBefore = false, isBehind = false;
     for (VyrCell* const face : pack.cells) {
+      // Those whose middle lies along the other body are left out: to look for a clear place all over them takes long.
+      if (!trim_.IsClearInMiddle(*static_cast<VyrFace*>(face), cuts.operand)) continue;
       const short side = trim_.FindSide({face}, {}, cuts.operand, true);
       isBefore = isBefore || side == -1;
       isBehind = isBehind || side == 1;
