@@ -215,6 +215,15 @@ TEST_F(Growth, ASplineFollowsTheArcBesideIt) {
   EXPECT_LT(edge->GetGap(), 1e-3);
 }
 
+// Their gap closes at the end, where the planes cross the edge slantwise.
+TEST_F(Growth, ASmoothEdgeOfJoinedFacesStaysInLine) {
+  VyrSurface* const slanted = Keep(factory_->CreatePlane(VyrMathPlane({3, 0, 0}, {1, 0, -0.0002}, {0, 1, 0.002})));
+  VyrEdgeCurve* const edge = Keep(factory_->CreateSimCurve(
+      {StraightSpline(Plane({}, kZ), {0, 0}, {3, 0}, 3), StraightSpline(slanted, {-3, 0}, {0, 0}, 3)}, {1, 1}));
+  VyrExtrapolCurve(factory_, edge, edge->GetLimits().GetHigh(), 3, 1, nullptr).Run();
+  EXPECT_NEAR(edge->EvalPoint({6, edge}).GetY(), 0, 1e-3);
+}
+
 TEST_F(Growth, ACircleDoesNotGrowBeyondItsTurn) {
   VyrCurve* const arc = Arc(5, 0, 6);
   const VyrCrvLimits before = arc->GetLimits();

@@ -201,6 +201,14 @@ std::vector<Member> GetMembers(const VyrEdgeCurve& curve, const VyrEdgeCurve& cr
   return members;
 }
 
+// Whether the intersection goes on as the curve ends. Faces that were joined nearly smoothly, with a gap that grows
+// along the edge, cross it at any angle.
+bool IsOnward(const Member& member, const VyrTraceNode& node) {
+  constexpr double kSlightest = 0.001;
+  const VyrMathVector way = member.curve->EvalFirstDerivative({member.end, member.curve});
+  return (way ^ node.tangent).Norm() <= kSlightest * way.Norm();
+}
+
 // Lengthens the p-curves at one end, by an amount of the edge curve's parameter. The first two of `crossing` lie on the
 // surfaces that cross.
 bool ExtendEnd(const VyrEdgeCurve& curve, const VyrEdgeCurve& crossing, int side, double amount) {
@@ -215,9 +223,11 @@ bool ExtendEnd(const VyrEdgeCurve& curve, const VyrEdgeCurve& crossing, int side
   // Where the edge has a gap, its surfaces meet elsewhere, if at all.
   const double gap = members[0].GetPoint(members[0].end).DistanceTo(members[1].GetPoint(members[1].end));
   const bool meet = gap <= resolution && TraceOn(members, way, resolution, nodes);
-  // Where they nearly touch they may meet far beside the curve: it only goes there when it can't go straight.
-  if (!meet || nodes.front().point.DistanceTo(members[0].GetPoint(members[0].end)) > 2 * resolution) {
-    if (!crossing.IsATypeOf(VyrIntersectionCurve::kTypeId)) return false;
+  const bool isBeside = meet && nodes.front().point.DistanceTo(members[0].GetPoint(members[0].end)) > 2 * resolution;
+  if (!crossing.IsATypeOf(VyrIntersectionCurve::kTypeId)) {
+    if (!meet || isBeside || !IsOnward(members[0], nodes.front())) return false;
+  } else if (!meet || isBeside) {
+    // Where they nearly touch they may meet far beside the curve: it only goes there when it can't go straight.
     std::vector<VyrTraceNode> straight;
     if (GoStraight(members, way, gap, straight)) {
       nodes = std::move(straight);
