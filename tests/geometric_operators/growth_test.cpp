@@ -19,6 +19,7 @@
 #include "VyrIntersectionCurve.h"
 #include "VyrIntersectionExtension.h"
 #include "VyrIntersectionSurSurGen.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
 #include "VyrMathSetOfPointsND.h"
@@ -28,7 +29,9 @@
 #include "VyrPLine.h"
 #include "VyrPNurbsCurve.h"
 #include "VyrPlane.h"
+#include "VyrRef.h"
 #include "VyrSimCurve.h"
+#include "VyrSoftwareConfiguration.h"
 #include "VyrSphere.h"
 #include "VyrTorus.h"
 
@@ -222,6 +225,34 @@ TEST_F(Growth, ASmoothEdgeOfJoinedFacesStaysInLine) {
       {StraightSpline(Plane({}, kZ), {0, 0}, {3, 0}, 3), StraightSpline(slanted, {-3, 0}, {0, 0}, 3)}, {1, 1}));
   VyrExtrapolCurve(factory_, edge, edge->GetLimits().GetHigh(), 3, 1, nullptr).Run();
   EXPECT_NEAR(edge->EvalPoint({6, edge}).GetY(), 0, 1e-3);
+}
+
+TEST_F(Growth, EdgesOfJoinedFacesGoOnAsTheyDidInOlderModels) {
+  VyrEdgeCurve* edges[2];
+  for (VyrEdgeCurve*& edge : edges) {
+    const auto* const cut = static_cast<VyrEdgeCurve*>(Section());
+    edge = Keep(factory_->CreateSimCurve({cut->GetCurve(1), cut->GetCurve(2)}, {1, 1}));
+  }
+  const auto before = VyrRef<VyrSoftwareConfiguration>::Adopt(
+      new VyrSoftwareConfiguration(VyrKroVersionLevel_Extrapol_JoinedEdges - 1));
+  VyrExtrapolCurve(factory_, edges[0], edges[0]->GetLimits().GetHigh(), 2, 1, before.get()).Run();
+  const VyrCrvLimits reached = edges[0]->GetLimits();
+  const VyrCrvParam end(reached.GetHigh().GetParam(), edges[1]);
+  edges[1]->Extend({{reached.GetLow().GetParam(), edges[1]}, end});
+  for (const int i : {1, 2}) {
+    const VyrCurve *const each = edges[0]->GetCurve(i), *const alone = edges[1]->GetCurve(i);
+    EXPECT_LT(each->EvalPoint(edges[0]->ConvertParam(reached.GetHigh(), each))
+                  .DistanceTo(alone->EvalPoint(edges[1]->ConvertParam(end, alone))),
+              1e-9);
+  }
+  // The planes of a healed smooth edge, which meet 0.05 beside it.
+  VyrSurface* const rising = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 0.0003}, kX, {0, 1, 0.006})));
+  for (VyrSoftwareConfiguration* const level : {before.get(), {}}) {
+    VyrCurve* const edge =
+        Edge(StraightSpline(Plane({}, kZ), {1, 0}, {4, 0}, 3), StraightSpline(rising, {1, 0}, {4, 0}, 3));
+    VyrExtrapolCurve(factory_, edge, edge->GetLimits().GetHigh(), 3, 1, level).Run();
+    EXPECT_NEAR(edge->EvalPoint(edge->GetLimits().GetHigh()).GetY(), level ? -0.05 : 0, 1e-3);
+  }
 }
 
 TEST_F(Growth, ACircleDoesNotGrowBeyondItsTurn) {

@@ -28,10 +28,10 @@ double GetChordLength(const VyrCurve& curve, double from, double to) {
 
 bool ExtendCurve(VyrCurve* curve, const VyrCrvLimits& wanted, const VyrSoftwareConfiguration* configuration) {
   auto* const edgeCurve = dynamic_cast<VyrEdgeCurve*>(curve);
-  if (curve->IsATypeOf(VyrIntersectionCurve::kTypeId)) return VyrExtendIntersection(edgeCurve, wanted);
+  if (curve->IsATypeOf(VyrIntersectionCurve::kTypeId)) return VyrExtendIntersection(edgeCurve, wanted, configuration);
   // By themselves the curves of an edge part beyond its end.
   const bool staysOnSurfaces = edgeCurve && VyrIsAtLevel(configuration, VyrKroVersionLevel_Extrapol_MergedIntersection);
-  return (staysOnSurfaces && VyrExtendIntersection(edgeCurve, wanted)) || curve->Extend(wanted);
+  return (staysOnSurfaces && VyrExtendIntersection(edgeCurve, wanted, configuration)) || curve->Extend(wanted);
 }
 
 }  // namespace

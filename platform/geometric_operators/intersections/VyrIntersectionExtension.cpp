@@ -8,6 +8,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrGeoViews.h"
 #include "VyrIntersectionCurve.h"
+#include "VyrIsAtLevel.h"
 #include "VyrMathConstants.h"
 #include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
@@ -201,6 +202,10 @@ std::vector<Member> GetMembers(const VyrEdgeCurve& curve, const VyrEdgeCurve& cr
   return members;
 }
 
+bool IsSpline(const Member& member) {
+  return dynamic_cast<const VyrPNurbsCurve*>(member.curve);
+}
+
 // Whether the intersection goes on as the curve ends. Faces that were joined nearly smoothly, with a gap that grows
 // along the edge, cross it at any angle.
 bool IsOnward(const Member& member, const VyrTraceNode& node) {
@@ -211,7 +216,7 @@ bool IsOnward(const Member& member, const VyrTraceNode& node) {
 
 // Lengthens the p-curves at one end, by an amount of the edge curve's parameter. The first two of `crossing` lie on the
 // surfaces that cross.
-bool ExtendEnd(const VyrEdgeCurve& curve, const VyrEdgeCurve& crossing, int side, double amount) {
+bool ExtendEnd(const VyrEdgeCurve& curve, const VyrEdgeCurve& crossing, int side, double amount, bool isOlder) {
   std::vector<Member> members = GetMembers(curve, crossing, side);
   if (members.empty()) return false;
   const VyrCrvParam end = side > 0 ? curve.GetLimits().GetHigh() : curve.GetLimits().GetLow();
@@ -226,8 +231,9 @@ bool ExtendEnd(const VyrEdgeCurve& curve, const VyrEdgeCurve& crossing, int side
   const bool isBeside = meet && nodes.front().point.DistanceTo(members[0].GetPoint(members[0].end)) > 2 * resolution;
   if (!crossing.IsATypeOf(VyrIntersectionCurve::kTypeId)) {
     if (!meet || isBeside || !IsOnward(members[0], nodes.front())) return false;
-  } else if (!meet || isBeside) {
-    // Where they nearly touch they may meet far beside the curve: it only goes there when it can't go straight.
+  } else if (!meet || (isBeside && !(isOlder && std::ranges::all_of(members, IsSpline)))) {
+    // Where they nearly touch they may meet far beside the curve: it only goes there when it can't go straight. The
+    // splines of older models went there at once.
     std::vector<VyrTraceNode> straight;
     if (GoStraight(members, way, gap, straight)) {
       nodes = std::move(straight);
@@ -260,7 +266,7 @@ bool ExtendEnd(const VyrEdgeCurve& curve, const VyrEdgeCurve& crossing, int side
     if (member.side < 0) std::ranges::reverse(member.places);
   }
   const double exactness = curve.GetTolerance().GetLengthTolerance();
-  const double beside = gap > exactness ? resolution : exactness;
+  const double beside = !isOlder && gap > exactness ? resolution : exactness;
   return std::ranges::all_of(members, [&](const Member& member) { return GoOn(member, beside); });
 }
 
@@ -279,16 +285,18 @@ bool ExtendOverPCurves(VyrEdgeCurve& curve, const VyrCrvLimits& wanted) {
 
 }  // namespace
 
-bool VyrExtendIntersection(VyrEdgeCurve* curve, const VyrCrvLimits& wanted) {
+bool VyrExtendIntersection(VyrEdgeCurve* curve, const VyrCrvLimits& wanted,
+                           const VyrSoftwareConfiguration* configuration) {
+  const bool isOlder = !VyrIsAtLevel(configuration, VyrKroVersionLevel_Extrapol_JoinedEdges);
   const VyrEdgeCurve* const intersection = FindIntersection(*curve);
+  if (!intersection && (isOlder || curve->GetNbCurves() < 2)) return false;
   const VyrEdgeCurve& crossing = intersection ? *intersection : *curve;
-  if (crossing.GetNbCurves() < 2) return false;
   if (ExtendOverPCurves(*curve, wanted)) return true;  // they reach farther than it does
   const VyrCrvLimits limits = curve->GetLimits();
   const double below = limits.GetLow().GetParam() - wanted.GetLow().GetParam();
   const double above = wanted.GetHigh().GetParam() - limits.GetHigh().GetParam();
-  return (below <= 0 || ExtendEnd(*curve, crossing, -1, below)) &&
-         (above <= 0 || ExtendEnd(*curve, crossing, 1, above)) && ExtendOverPCurves(*curve, wanted);
+  return (below <= 0 || ExtendEnd(*curve, crossing, -1, below, isOlder)) &&
+         (above <= 0 || ExtendEnd(*curve, crossing, 1, above, isOlder)) && ExtendOverPCurves(*curve, wanted);
 }
 
 namespace {
