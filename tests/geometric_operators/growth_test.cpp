@@ -227,6 +227,15 @@ TEST_F(Growth, ASmoothEdgeOfJoinedFacesStaysInLine) {
   EXPECT_NEAR(edge->EvalPoint({6, edge}).GetY(), 0, 1e-3);
 }
 
+// One of its curves lies 0.0005 beside the place where the planes cross.
+TEST_F(Growth, AShortPieceOfAJoinedEdgeDoesNotBend) {
+  VyrSurface* const steep = Keep(factory_->CreatePlane(VyrMathPlane({0, 0.0005, 0}, kX, {0, 1, 0.5})));
+  VyrCurve* const beside = StraightSpline(Plane({}, kZ), {0, 0}, {3, 0}, 3);
+  VyrEdgeCurve* const edge = Keep(factory_->CreateSimCurve({beside, StraightSpline(steep, {0, 0}, {3, 0}, 3)}, {1, 1}));
+  VyrExtrapolCurve(factory_, edge, edge->GetLimits().GetHigh(), 0.01, 1, nullptr).Run();
+  EXPECT_NEAR(beside->EvalPoint({3.01, beside}).GetY(), 0, 1e-4);
+}
+
 TEST_F(Growth, EdgesOfJoinedFacesGoOnAsTheyDidInOlderModels) {
   VyrEdgeCurve* edges[2];
   for (VyrEdgeCurve*& edge : edges) {

@@ -229,7 +229,8 @@ bool ExtendEnd(const VyrEdgeCurve& curve, const VyrEdgeCurve& crossing, int side
   const double gap = members[0].GetPoint(members[0].end).DistanceTo(members[1].GetPoint(members[1].end));
   const bool meet = gap <= resolution && TraceOn(members, way, resolution, nodes);
   const bool isBeside = meet && nodes.front().point.DistanceTo(members[0].GetPoint(members[0].end)) > 2 * resolution;
-  if (!crossing.IsATypeOf(VyrIntersectionCurve::kTypeId)) {
+  const bool isJoined = !crossing.IsATypeOf(VyrIntersectionCurve::kTypeId);
+  if (isJoined) {
     if (!meet || isBeside || !IsOnward(members[0], nodes.front())) return false;
   } else if (!meet || (isBeside && !(isOlder && std::ranges::all_of(members, IsSpline)))) {
     // Where they nearly touch they may meet far beside the curve: it only goes there when it can't go straight. The
@@ -253,6 +254,9 @@ bool ExtendEnd(const VyrEdgeCurve& curve, const VyrEdgeCurve& crossing, int side
       if (i < 2) {
         std::copy_n(nodes[k].x + 2 * i, 2, x);
         std::copy_n(nodes[k].dx + 2 * i, 2, dx);
+        // Joined curves stay as far beside it as they end: a short piece would bend a lot to get there.
+        const VyrMathPoint2D& start = member.places[0].uv;
+        if (isJoined) x[0] += start.GetX() - nodes[0].x[2 * i], x[1] += start.GetY() - nodes[0].x[2 * i + 1];
       } else if (!follower.Follow(nodes[k], room, x, dx)) {
         return false;
       }
