@@ -561,6 +561,34 @@ TEST_F(FlexiblePlusTest, MovesBlindBoresOverACornerAndOverASide) {
   }
 }
 
+// The end of its rim moves beyond the axis of the gallery, where the wall turns to the other side.
+TEST_F(FlexiblePlusTest, MovesABlindBoreOverTheAxisOfAGallery) {
+  const auto make = [&](const VyrMathPoint& foot) {
+    VyrBody* part = MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 60, 60, 60));
+    const VyrMathAxis gallery({-10, 34.1, 27.15}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0});
+    for (VyrBody* const tool :
+         {MakeCylinder(*factory_, VyrMathAxis(foot), 3.3, 80), MakeCylinder(*factory_, gallery, 3.2, 80)}) {
+      const std::unique_ptr<VyrHybTrim> trim(VyrCreateTopTrimShell(
+          factory_, &data_, Keep(part), Keep(MakeFreeShells(tool)), NEGATIVE_POSITIVE_SIDE, NO_EXTRAPOLATION));
+      trim->SetSimplifyMode(1);
+      trim->Run();
+      part = trim->GetResult();
+    }
+    return Keep(part);
+  };
+  const VyrMathPoint foot(30, 30, 30);
+  const VyrMathVector by(0.75, 1.7, 0);
+  VyrBody* const part = make(foot);
+  VyrListPtrVyrFace bore;
+  for (const VyrMathVector& at : {VyrMathVector(0, -3.3, 16), VyrMathVector(0, 3.3, 16), VyrMathVector(0, -2, 0)}) {
+    bore.AppendIfAbsent(CellAt<VyrFace>(part, foot + at));
+  }
+  const auto move = MakeOperator(part);
+  move->SetFacesTransfo(bore, Shift(by));
+  ASSERT_EQ(move->Run(), 0);
+  EXPECT_NEAR(MeasureVolume(Keep(move->GetResult())), MeasureVolume(make(foot + by)), 0.01);
+}
+
 // Its rim ends on the line between the halves of the gallery, beside whose axis it stands.
 TEST_F(FlexiblePlusTest, ChangesAGalleryAndABoreThatEndsOnItsAxis) {
   const auto drill = [&](VyrBody* part, const VyrMathAxis& axis, double radius, double length) {

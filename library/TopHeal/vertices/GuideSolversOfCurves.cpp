@@ -5,6 +5,7 @@
 #include "GuideSolvers.h"
 #include "MovedParameters.h"
 #include "VyrBody.h"
+#include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrExtandSurLimits.h"
 #include "VyrExtrapolAndReconvergeSharpCrvSur.h"
@@ -48,6 +49,18 @@ double GetSlope(const VyrSurface& surface, const VyrSurParam& onSurface, const V
   VyrMathVector normal, along = curve.EvalFirstDerivative(onCurve);
   along.Normalize();
   return surface.EvalNormal(onSurface, normal) ? along * normal : 0;
+}
+
+// Whether an edge of the input passed a surface at its end to the side that the slope of the changed curve tells.
+bool PassedToSide(const VyrEdge& edge, bool isStart, const VyrSurface& surface, const VyrMathVector& along,
+                  double slope) {
+  VyrCrvParam start, end;
+  edge.GetEndParams(start, end);
+  const VyrCrvParam& at = isStart ? start : end;
+  const VyrCurve& curve = *edge.GetCurve();
+  VyrSurParam onSurface;
+  if (surface.GetParam(curve.EvalPoint(at), onSurface) == 0) return false;
+  return GetSlope(surface, onSurface, curve, at) * (curve.EvalFirstDerivative(at) * along) * slope > 0;
 }
 
 // The end of a curve that meets a surface flatly lies on that within the resolution, and yet well before the crossing.
@@ -327,6 +340,11 @@ void GuideSolvers::KeepSide(VyrTopHealEdge* edge, VyrTopHealFace* face, VyrPCurv
     if (surface.GetParam(place, beside) == 0) return;
     const double slope = GetSlope(surface, beside, *pcurve, end);
     if (std::abs(slope) < kFlattest) return;
+    // Beside a round face the end may have come to where that turns away.
+    if (i == 1 && !PassedToSide(*edge->GetEdge(), edge->IsStartVertex(&vertex_), *face->GetFaceSupport(),
+                                pcurve->EvalFirstDerivative(end), slope)) {
+      return;
+    }
     if (i == 1) side = slope;
     std::erase_if(kept,
                   [&](const CurveHit& hit) { return GetSlope(surface, hit.onFace, *pcurve, hit.onCurve) * side <= 0; });
