@@ -236,6 +236,15 @@ TEST_F(Growth, AShortPieceOfAJoinedEdgeDoesNotBend) {
   EXPECT_NEAR(beside->EvalPoint({3.01, beside}).GetY(), 0, 1e-4);
 }
 
+// The planes of a healed smooth edge, whose curves end by 0.02 in different directions.
+TEST_F(Growth, ASmoothEdgeDoesNotPartWhereItsCurvesTurn) {
+  VyrSurface* const rising = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 0.0003}, kX, {0, 1, 0.006})));
+  auto* const edge = static_cast<VyrEdgeCurve*>(Edge(StraightSpline(Plane({}, kZ), {3.99, 0}, {4, 0}, 0.01),
+                                                     StraightSpline(rising, {3.99, -0.0002}, {4, 0}, 0.01)));
+  VyrExtrapolCurve(factory_, edge, edge->GetLimits().GetHigh(), 25, 1, nullptr).Run();
+  EXPECT_LT(edge->GetGap(), 1e-3);
+}
+
 TEST_F(Growth, EdgesOfJoinedFacesGoOnAsTheyDidInOlderModels) {
   VyrEdgeCurve* edges[2];
   for (VyrEdgeCurve*& edge : edges) {

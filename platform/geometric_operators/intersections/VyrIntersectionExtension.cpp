@@ -111,15 +111,30 @@ VyrSurLimits GetReach(const VyrSurface& surface) {
   return reach;
 }
 
+// The piece in which the p-curves are to turn into the way of the first one. Over a longer one, those that end in
+// another direction would swing out beside it.
+double GetRoomToTurn(const std::vector<Member>& members, double resolution) {
+  const auto getWay = [](const Member& member) {
+    VyrMathVector way = member.curve->EvalFirstDerivative({member.end, member.curve}) * member.side;
+    way.Normalize();
+    return way;
+  };
+  double turn = 0;
+  for (const Member& member : members) turn = std::max(turn, (getWay(member) - getWay(members[0])).Norm());
+  return turn > 0 ? resolution / turn : VyrMathInfinite;
+}
+
 // The same where the surfaces run together, so that no intersection leads on: straight in the parameters of the first
 // one, as long as the other stays beside that, no farther than the gap that they have.
-bool GoStraight(const std::vector<Member>& members, double length, double gap, std::vector<VyrTraceNode>& nodes) {
+bool GoStraight(const std::vector<Member>& members, double length, double gap, double roomToTurn,
+                std::vector<VyrTraceNode>& nodes) {
   constexpr int kSteps = 8;
   const VyrSurface& first = *members[0].curve->GetSurface();
   const VyrTrack::Place end = members[0].GetPlace(members[0].end);
   const VyrSurLimits reach = GetReach(first);
   const double room = gap + first.GetTolerance().GetResolution();
   const VyrMathVector2D way = end.d * double(members[0].side);
+  const double firstStep = std::min(length / kSteps, roomToTurn), step = (length - firstStep) / (kSteps - 1);
   VyrMathPoint2D at = end.uv;
   Follower second(members[1]);
   for (int i = 0; i <= kSteps; ++i) {
@@ -134,7 +149,7 @@ bool GoStraight(const std::vector<Member>& members, double length, double gap, s
     node.x[0] = at.GetX(), node.x[1] = at.GetY();
     node.dx[0] = way.GetX() / speed, node.dx[1] = way.GetY() / speed;
     if (!second.Follow(node, room, node.x + 2, node.dx + 2)) return false;
-    at = at + way * (length / kSteps / speed);
+    at = at + way * ((i == 0 ? firstStep : step) / speed);
   }
   return true;
 }
@@ -236,7 +251,8 @@ bool ExtendEnd(const VyrEdgeCurve& curve, const VyrEdgeCurve& crossing, int side
     // Where they nearly touch they may meet far beside the curve: it only goes there when it can't go straight. The
     // splines of older models went there at once.
     std::vector<VyrTraceNode> straight;
-    if (GoStraight(members, way, gap, straight)) {
+    const double roomToTurn = isOlder ? VyrMathInfinite : GetRoomToTurn(members, resolution);
+    if (GoStraight(members, way, gap, roomToTurn, straight)) {
       nodes = std::move(straight);
     } else if (!meet) {
       return false;
