@@ -245,6 +245,16 @@ TEST_F(Growth, ASmoothEdgeDoesNotPartWhereItsCurvesTurn) {
   EXPECT_LT(edge->GetGap(), 1e-3);
 }
 
+// The curve on the rising plane reaches 0.3 beyond the edge, 0.003 aside.
+TEST_F(Growth, ASmoothEdgeGoesOnWhereACurveAlreadyLeadsAside) {
+  VyrSurface* const rising = Keep(factory_->CreatePlane(VyrMathPlane({0, 0, 0.0003}, kX, {0, 1, 0.006})));
+  VyrPCurve* const longer = StraightSpline(rising, {3, -0.01}, {4.3, 0.003}, 1.3);
+  longer->SetLimits({{0, longer}, {1, longer}});
+  auto* const edge = static_cast<VyrEdgeCurve*>(Edge(StraightSpline(Plane({}, kZ), {3, 0}, {4, 0}, 1), longer));
+  VyrExtrapolCurve(factory_, edge, edge->GetLimits().GetHigh(), 25, 1, nullptr).Run();
+  EXPECT_LT(edge->GetGap(), 0.02);
+}
+
 TEST_F(Growth, EdgesOfJoinedFacesGoOnAsTheyDidInOlderModels) {
   VyrEdgeCurve* edges[2];
   for (VyrEdgeCurve*& edge : edges) {

@@ -111,16 +111,36 @@ VyrSurLimits GetReach(const VyrSurface& surface) {
   return reach;
 }
 
+bool IsSpline(const Member& member) {
+  return dynamic_cast<const VyrPNurbsCurve*>(member.curve);
+}
+
+// Where the p-curve itself ends, which may be beyond the end.
+double GetLast(const Member& member) {
+  const VyrCrvLimits widest = member.curve->GetMaxLimits();
+  return (member.side > 0 ? widest.GetHigh() : widest.GetLow()).GetParam();
+}
+
 // The piece in which the p-curves are to turn into the way of the first one. Over a longer one, those that end in
-// another direction would swing out beside it.
+// another direction would swing out beside it. One that already goes on in its own direction can't turn at once.
 double GetRoomToTurn(const std::vector<Member>& members, double resolution) {
   const auto getWay = [](const Member& member) {
     VyrMathVector way = member.curve->EvalFirstDerivative({member.end, member.curve}) * member.side;
     way.Normalize();
     return way;
   };
+  const VyrMathVector way = getWay(members[0]);
   double turn = 0;
-  for (const Member& member : members) turn = std::max(turn, (getWay(member) - getWay(members[0])).Norm());
+  for (const Member& member : members) {
+    turn = std::max(turn, (getWay(member) - way).Norm());
+    if (!IsSpline(member)) continue;
+    const VyrSurface& surface = *member.curve->GetSurface();
+    const VyrMathPoint2D end = member.GetPlace(member.end).uv;
+    VyrMathVector normal;
+    surface.EvalNormal({end.GetX(), end.GetY(), &surface}, normal);
+    const VyrMathVector beyond = member.GetPoint(GetLast(member)) - member.GetPoint(member.end);
+    if (std::abs((beyond ^ way) * normal) > resolution) return VyrMathInfinite;
+  }
   return turn > 0 ? resolution / turn : VyrMathInfinite;
 }
 
@@ -134,10 +154,10 @@ bool GoStraight(const std::vector<Member>& members, double length, double gap, d
   const VyrSurLimits reach = GetReach(first);
   const double room = gap + first.GetTolerance().GetResolution();
   const VyrMathVector2D way = end.d * double(members[0].side);
-  const double firstStep = std::min(length / kSteps, roomToTurn), step = (length - firstStep) / (kSteps - 1);
+  const double turn = roomToTurn < length / kSteps ? roomToTurn : 0, step = (length - turn) / kSteps;
   VyrMathPoint2D at = end.uv;
   Follower second(members[1]);
-  for (int i = 0; i <= kSteps; ++i) {
+  for (int i = turn > 0 ? -1 : 0; i <= kSteps; ++i) {
     const VyrSurParam place(at.GetX(), at.GetY(), &first);
     VyrMathVector du, dv;
     first.EvalFirstDerivatives(place, du, dv);
@@ -149,7 +169,7 @@ bool GoStraight(const std::vector<Member>& members, double length, double gap, d
     node.x[0] = at.GetX(), node.x[1] = at.GetY();
     node.dx[0] = way.GetX() / speed, node.dx[1] = way.GetY() / speed;
     if (!second.Follow(node, room, node.x + 2, node.dx + 2)) return false;
-    at = at + way * ((i == 0 ? firstStep : step) / speed);
+    at = at + way * ((i < 0 ? turn : step) / speed);
   }
   return true;
 }
@@ -157,8 +177,7 @@ bool GoStraight(const std::vector<Member>& members, double length, double gap, d
 // Whether what the p-curve has beyond the end already lies on the rest that is to take its place. Another edge may run
 // there.
 bool IsAlong(const Member& member, const VyrPCurve& rest) {
-  const VyrCrvLimits widest = member.curve->GetMaxLimits();
-  const double last = (member.side > 0 ? widest.GetHigh() : widest.GetLow()).GetParam();
+  const double last = GetLast(member);
   return std::ranges::all_of(std::array{0.5, 1.0}, [&](double part) {
     const double t = std::lerp(member.end, last, part);
     return member.GetPoint(t).DistanceTo(rest.EvalPoint({t, &rest})) < rest.GetTolerance().GetResolution();
@@ -215,10 +234,6 @@ std::vector<Member> GetMembers(const VyrEdgeCurve& curve, const VyrEdgeCurve& cr
     members.push_back({pcurve, at, side * sense, 1 / speed, {}});
   }
   return members;
-}
-
-bool IsSpline(const Member& member) {
-  return dynamic_cast<const VyrPNurbsCurve*>(member.curve);
 }
 
 // Whether the intersection goes on as the curve ends. Faces that were joined nearly smoothly, with a gap that grows
