@@ -29,8 +29,10 @@ bool IsStraight(VyrEdgeCurve* curve) {
   return shape == kStraightShape;
 }
 
-// Both ends run along the chord.
-bool IsNearlyStraight(const VyrCurve& curve, double angle, double resolution) {
+// Or nearly so: both ends run along the chord.
+bool RunsStraight(VyrEdgeCurve* edgeCurve, double angle, double resolution) {
+  if (IsStraight(edgeCurve)) return true;
+  const VyrCurve& curve = *edgeCurve;
   const VyrCrvLimits limits = curve.GetLimits();
   const auto eval = [&](double ratio) {
     VyrCrvParam at;
@@ -164,7 +166,7 @@ bool GuideSolvers::CrossFaceOrExtend(VyrTopHealEdge* edge, VyrTopHealEdge* sharp
   if (hits.empty()) {
     bool hasGrown = ExtrapolateEdgeToVertex(edge) == 1;
     const bool isProlonged = (!face->IsFlexible() || face->GetIsoParametricLevel() == 2) &&
-                             (IsStraight(curve) || IsNearlyStraight(*curve, vertex_.GetTolerance(), run_.resolution));
+                             RunsStraight(curve, vertex_.GetTolerance(), run_.resolution);
     if (isProlonged) {
       const VyrSurParam start = face->IsFlexible() ? ProjectMeanOn(face) : GetParamOn(sharp, face);
       bool surfaceHasGrown = false;
@@ -304,7 +306,8 @@ bool GuideSolvers::BringTogether(VyrTopHealEdge* edge, const VyrSurface& surface
 bool GuideSolvers::CrossFaceWithPCurve(VyrTopHealEdge* edge, VyrTopHealEdge* sharp1, VyrTopHealEdge* sharp2,
                                        VyrTopHealFace* face, VyrEdgeCurve* curve, SideOfEdge& side) {
   std::vector<CurveHit> hits = CrossFace(side.pcurve, face, GetDomainOf(face));
-  if (!IsStraight(curve) && vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_NearestRim)) {
+  if (!RunsStraight(curve, vertex_.GetTolerance(), run_.resolution) &&
+      vertex_.IsAtLevel(VyrKroVersionLevel_TopHeal_NearestRim)) {
     KeepSide(edge, face, side.pcurve, hits);
   }
   if (hits.empty()) hits = CrossFaceBeyondEnd(edge, sharp1, sharp2, face, curve, side.pcurve);
