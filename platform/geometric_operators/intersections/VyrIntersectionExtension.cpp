@@ -144,8 +144,9 @@ double GetRoomToTurn(const std::vector<Member>& members, double resolution) {
   return turn > 0 ? resolution / turn : VyrMathInfinite;
 }
 
-// The same where the surfaces run together, so that no intersection leads on: straight in the parameters of the first
-// one, as long as the other stays beside that, no farther than the gap that they have.
+// The way on where the surfaces run together, so that no intersection leads there: straight in the parameters of the
+// first one, as long as the other stays beside that, no farther than the gap that they have. It begins with the piece
+// in which the p-curves turn, where that is shorter than a step.
 bool GoStraight(const std::vector<Member>& members, double length, double gap, double roomToTurn,
                 std::vector<VyrTraceNode>& nodes) {
   constexpr int kSteps = 8;
