@@ -38,4 +38,4 @@ VyrTopToolsCreateDomains* VyrCreateTopCreateDomains(VyrBody* into, const VyrList
 // The domain builder with a new body; null on failure.
 VyrBody* CallTopToolsCreateDomains(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                    const VyrListPtrVyrCell& cells, const VyrRawCollint& orientations, int,
-                                   VyrListPtrVyrDomain* made);
+                                   VyrListPtrVyrDomain* made, bool partsAtBranches = false);

@@ -24,7 +24,10 @@ protected:
       VyrListPtrVyrBody faces, edges;
       diagnosis->GetLocation(faces, edges);
       int nbFaces = 0, nbEdges = 0;
-      for (VyrBody* body : faces) nbFaces += Keep(body)->GetNbCells(2);
+      for (VyrBody* body : faces) {
+        nbFaces += Keep(body)->GetNbCells(2);
+        nbEdges += body->GetNbCells(2) ? 0 : body->GetNbCells(1);
+      }
       for (VyrBody* body : edges) nbEdges += body->GetNbCells(2) ? 0 : Keep(body)->GetNbCells(1);
       texts.push_back(diagnosis->GetMsgId() + std::string(" ") + std::to_string(nbFaces) + " " +
                       std::to_string(nbEdges));
@@ -44,6 +47,20 @@ protected:
   }
   VyrBody* MakeRectangle(const VyrMathPoint& corner, const VyrMathVector& u, const VyrMathVector& v) {
     return Keep(MakeSheet(*factory_, corner, u, v));
+  }
+
+  // The very faces, each in a body of its own.
+  VyrListPtrVyrBody MakePartsWithSharedEdges(const VyrBody* body) {
+    VyrListPtrVyrCell faces;
+    body->GetAllCells(faces, 2);
+    VyrListPtrVyrBody parts;
+    for (VyrCell* face : faces) {
+      parts.Append(Keep(factory_->CreateBody()));
+      VyrShell* const shell = parts[parts.Size()]->CreateShell();
+      shell->AddCell(face);
+      parts[parts.Size()]->AddDomain(shell);
+    }
+    return parts;
   }
 
   // Five twisted sheets that close after half a turn, so that they have no two sides. Two neighbours may stand apart.
@@ -135,13 +152,13 @@ TEST_F(JoinFindings, DoubtfulResultsAreToldWhenAsked) {
                            factory_->CreateNurbsSurface(1, {0, 20}, {2, 2}, 1, {0, 10}, {2, 2},
                                                         {{0, 0, 0}, {20, 0, 0}, {0, 10, 0}, {20, 10, 0}}),
                            2));
-  VyrListPtrVyrCell faces;
-  both->GetAllCells(faces, 2);
-  VyrBody* const part = Keep(factory_->CreateBody());
-  VyrShell* const shell = part->CreateShell();
-  shell->AddCell(faces[1]);
-  part->AddDomain(shell);
-  EXPECT_EQ(JoinAndReadWarnings({both, part}), Texts{"TopOpInJoinSharedFaces_ERR_6614 1 0"});
+  EXPECT_EQ(JoinAndReadWarnings({both, MakePartsWithSharedEdges(both)[1]}),
+            Texts{"TopOpInJoinSharedFaces_ERR_6614 1 0"});
+
+  // Four sheets whose edges were joined over gaps. These edges branch, and no single wire shows them.
+  VyrBody* const joined = Join(KeepAll(MakeGridOfSheets(*factory_, 2, 10, 0.005)), 0.01);
+  EXPECT_EQ(JoinAndReadWarnings(MakePartsWithSharedEdges(joined), 0.002),
+            Texts{"TopOpInJoinSharedCells_ERR_6613 0 4"});
 }
 
 }  // namespace

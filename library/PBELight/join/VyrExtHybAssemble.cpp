@@ -296,7 +296,7 @@ VyrBody* VyrExtHybAssemble::MakeBodyOfCells(const VyrListPtrVyrCell& cells) {
   VyrRawCollint senses;
   senses.Size(cells.Size());
   for (int& sense : senses) sense = 2;
-  return CallTopToolsCreateDomains(GetFactory(), GetSoftwareConfiguration(), cells, senses, 0, nullptr);
+  return CallTopToolsCreateDomains(GetFactory(), GetSoftwareConfiguration(), cells, senses, 0, nullptr, true);
 }
 
 VyrBody* VyrExtHybAssemble::MakeBodyOfSeparateCells(const VyrListPtrVyrCell& cells) {

@@ -103,13 +103,15 @@ VyrTopToolsCreateDomains* VyrCreateTopCreateDomains(VyrBody* into, const VyrList
 
 VyrBody* CallTopToolsCreateDomains(VyrGeoFactory* factory, VyrSoftwareConfiguration* configuration,
                                    const VyrListPtrVyrCell& cells, const VyrRawCollint& orientations, int,
-                                   VyrListPtrVyrDomain* made) {
+                                   VyrListPtrVyrDomain* made, bool partsAtBranches) {
   if (VyrIsMissing({factory})) return nullptr;
   VyrBody* const body = factory->CreateBody();
   VyrTopData data(configuration);
   VyrListPtrVyrDomain domains;
   try {
-    VyrTopToolsCreateDomains(body, cells, orientations, domains, &data).Run();
+    VyrTopToolsCreateDomains builder(body, cells, orientations, domains, &data);
+    if (partsAtBranches) builder.PartAtBranches();
+    builder.Run();
   } catch (const VyrError&) {
     factory->Remove(body);
     return nullptr;

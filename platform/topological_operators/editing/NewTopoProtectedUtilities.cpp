@@ -186,7 +186,7 @@ void NewTopoProtectedUtilities::CreateBodiesForError(const VyrListPtrVyrBody& in
     VyrListPtrVyrCell cells;
     for (VyrCell* const cell : *table) cells.Append(cell);
     if (!cells.Size()) return;
-    if (VyrBody* const body = CallTopToolsCreateDomains(factory, configuration, cells, {}, 0, nullptr)) {
+    if (VyrBody* const body = CallTopToolsCreateDomains(factory, configuration, cells, {}, 0, nullptr, true)) {
       list->Append(body);
     }
   };

@@ -262,7 +262,7 @@ int VyrTopTools::ComputeMaxGapOnBody(VyrBody* body, VyrShell* shell, VyrListPtrV
   }
   if (!found.Size()) return 0;
   faulty.Append(found);
-  location.Append(CallTopToolsCreateDomains(body->GetFactory(), configuration, found, {}, 1, nullptr));
+  location.Append(CallTopToolsCreateDomains(body->GetFactory(), configuration, found, {}, 1, nullptr, true));
   return 1;
 }
 
