@@ -12,6 +12,7 @@
 #include "VyrHybSplit.h"
 #include "VyrHybTrim.h"
 #include "VyrKroDiagnosis.h"
+#include "VyrRemoveLocated.h"
 #include "VyrTopLayDownWiresOnShell.h"
 
 // Wires cut by wires, shells and points, in space and on a shell.
@@ -317,6 +318,15 @@ TEST_F(WireSplits, GiveSeveralWiresWherePiecesBranch) {
   join->Run();
   VyrBody* const wire = Keep(join->GetResult());
   ASSERT_EQ(wire->GetNbCells(0), 5);
+  // The middle lies in this sheet. The warning shows pieces that branch, too.
+  VyrBody* const sheet = Keep(MakeSheet(*factory_, {-5, -5, 0}, {10, 0, 0}, {0, 10, 0}));
+  const Front op(VyrCreateTopSplitWire(factory_, NewData(), wire, sheet, POSITIVE_POSITIVE_SIDE));
+  op->SetWarningMode(VyrKroWarningOn);
+  EXPECT_NEAR(MeasureLength(Run(*op, {wire, sheet})), MeasureLength(wire), 1e-6);
+  const std::unique_ptr<VyrError> warning(op->GetWarning());
+  ASSERT_TRUE(warning);
+  VyrRemoveLocated(*warning);
+
   VyrBody* const block = Keep(Box({5, -20, -20}, 40)(*factory_));
   for (const bool isPolyhedral : {false, true}) {
     if (isPolyhedral) wire->MarkPolyhedral(), block->MarkPolyhedral();

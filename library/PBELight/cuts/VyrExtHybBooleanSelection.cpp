@@ -358,7 +358,9 @@ VyrBody* VyrExtHybBoolean::CreateDiagnosisBody(const VyrListPtrVyrCell& cells) {
   VyrTopData data(GetSoftwareConfiguration());
   VyrUnfinishedBody body(GetFactory());
   VyrListPtrVyrDomain made;
-  std::unique_ptr<VyrTopToolsCreateDomains>(VyrCreateTopCreateDomains(body.Get(), cells, {}, made, &data))->Run();
+  VyrTopToolsCreateDomains builder(body.Get(), cells, {}, made, &data);
+  builder.PartAtBranches();
+  builder.Run();
   return body.Keep();
 }
 
