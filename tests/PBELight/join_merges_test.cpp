@@ -26,6 +26,7 @@
 #include "VyrHybMergeFilterKinds.h"
 #include "VyrHybNewAssembleShell.h"
 #include "VyrKroDiagnosis.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrMathAxis.h"
 #include "VyrMathConstants.h"
 #include "VyrMathPlane.h"
@@ -280,6 +281,16 @@ TEST_F(JoinMerges, FourSheetsWithGapsShareAnEdgeWithLeave) {
   });
   ASSERT_TRUE(joined);
   EXPECT_EQ(Count(joined), (Counts{1, 12, 23, 14}));
+}
+
+// Two boxes side by side. Older models keep them apart.
+TEST_F(JoinMerges, InternalEdgesMergeOverGapsWhenAsked) {
+  const VyrListPtrVyrBody boxes{Keep(MakeFreeShells(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10))),
+                                Keep(MakeFreeShells(MakeBox(*factory_, {10.005, 0, 0}, 10, 10, 10)))};
+  const auto join = [&] { return Count(Join(boxes, 0.01, [](VyrHybAssemble& it) { SetMergeInternalEdges(&it, 1); })); };
+  EXPECT_EQ(join(), (Counts{1, 12, 20, 12}));
+  configuration_->SetLevel(VyrKroVersionLevel_Extrapol_JoinedEdges);
+  EXPECT_EQ(join(), (Counts{2, 12, 24, 16}));
 }
 
 TEST_F(JoinMerges, ATubeClosesAHoleAcrossItsCuts) {

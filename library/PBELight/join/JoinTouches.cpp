@@ -15,6 +15,7 @@
 #include "VyrFaceLayers.h"
 #include "VyrFaceLocator.h"
 #include "VyrHybNewFaceBounding.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrMatterLocator.h"
 #include "VyrPCurve.h"
 #include "VyrPointTree.h"
@@ -416,7 +417,9 @@ bool JoinTouches::HaveSunk(const Touch& touch, VyrSideBySide& views) const {
 }
 
 bool JoinTouches::MayShareWithGap() const {
-  return cells_.GetMerges().GetNbSunkSolids() > 0 || cells_.GetJoin().GetNonManifoldAllowed_InternalValue() > 1;
+  const VyrExtHybAssemble& join = cells_.GetJoin();
+  return cells_.GetMerges().GetNbSunkSolids() > 0 || join.GetNonManifoldAllowed_InternalValue() > 1 ||
+         (join.GetMergeInternalEdges() == 1 && join.IsAtLevel(VyrKroVersionLevel_Assemble_InternalEdgesOverGaps));
 }
 
 bool JoinTouches::HasGap(const VyrHybNewVertex& vertex) const {

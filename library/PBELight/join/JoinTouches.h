@@ -71,8 +71,8 @@ private:
   bool HaveOrder(const Touch& touch) const;
   bool HaveSunk(const Touch& touch, VyrSideBySide& views) const;
 
-  // Where the caller allows that more than two faces meet within the tolerance, or solids would cross without, what
-  // they share stays one.
+  // Where the caller allows that more than two faces meet within the tolerance, or wants internal edges merged, or
+  // solids would cross without, what they share stays one.
   bool MayShareWithGap() const;
   bool HasGap(const VyrHybNewVertex& vertex) const;
   // One vertex for each round of faces that hang together there.
