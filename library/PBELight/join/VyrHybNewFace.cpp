@@ -85,7 +85,7 @@ bool VyrHybNewFace::CreateBoundings() {
       met.clear();
     }
     const short kind = domain->GetLocation();
-    if (kind == kInsideFace && !GetJoin()->GetIsFullAutorized()) throw VyrTopOpInError("TopOpInNonManifold");
+    if (kind == kInsideFace && !GetJoin()->GetIsFullAutorized()) throw VyrTopOpInError(6, "TopOpInNonManifold");
     if (cell->GetDimension() == 0) {
       vertexLoops_.Append(domain);
       continue;
