@@ -21,6 +21,7 @@ VyrWireOperator::VyrWireOperator(VyrGeoFactory* factory, VyrTopData* data, VyrBo
 void VyrWireOperator::Extend(VyrBody* wire, VyrVertex* vertex, VyrCurve* curve) {
   if (!curve) VyrThrowMissingCurve();
   VyrWireTools tools(GetFactory(), GetTopData(), wire, vertex, curve, nullptr);
+  tools.SetFreezeMode(VyrBodyFreezeOff);
   tools.Run();
   extended_ = tools.GetResult();
   along_ = curve;

@@ -128,7 +128,7 @@ void VyrWireTools::Extend(VyrBody* result) {
   GetFactory()->Remove(made);
   CleanNewerUnused(result);
   Report(result, place, first, reportsProperly);
-  result->Freeze(this);
+  result->Completed();
 }
 
 void VyrWireTools::Report(VyrBody* result, const Place& place, VyrCell* made, bool isProper) {

@@ -91,8 +91,10 @@ TEST_F(WireTools, TheWireOperatorExtendsWhenItIsMade) {
   VyrVertex* const end = WireOf(old)->GetVertex(1);
   VyrCurve* const line = Line({10, 0, 0}, {10, 30, 0});
   const std::unique_ptr<VyrTopWireExtr> op(VyrCreateTopWire(factory_, &data_, old, end, line));
+  op->SetFreezeMode(VyrBodyFreezeOff);
   op->Run();
   VyrBody* const body = Keep(op->GetResult());
+  EXPECT_FALSE(body->IsFrozen());
   EXPECT_EQ(op->GetWire(), WireOf(body));
   EXPECT_NEAR(MeasureLength(body), 40, 1e-9);
 
