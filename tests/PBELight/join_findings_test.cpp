@@ -63,16 +63,15 @@ protected:
     return parts;
   }
 
-  // Five twisted sheets that close after half a turn, so that they have no two sides. Two neighbours may stand apart.
-  VyrListPtrVyrBody MakeTwistedBand(double gap) {
-    constexpr int kCount = 5;
-    const auto getRung = [](int i, double side, double away) {
-      const double around = i * Vyr2PI / kCount, twist = i * VyrPI / kCount;
+  // Twisted sheets that close after half a turn, so that they have no two sides. Two neighbours may stand apart.
+  VyrListPtrVyrBody MakeTwistedBand(double gap, int count = 5) {
+    const auto getRung = [=](int i, double side, double away) {
+      const double around = i * Vyr2PI / count, twist = i * VyrPI / count;
       const VyrMathVector out(std::cos(around), std::sin(around), 0), up(0, 0, 1);
       return VyrMathO + out * (30 + away) + (out * std::cos(twist) + up * std::sin(twist)) * (5 * side);
     };
     VyrListPtrVyrBody sheets;
-    for (int i = 0; i < kCount; ++i) {
+    for (int i = 0; i < count; ++i) {
       const double away = i == 2 ? gap : 0;
       sheets.Append(
           Keep(MakeSurfaceBody(*factory_, factory_->CreateNurbsSurface(1, {0, 30}, {2, 2}, 1, {0, 10}, {2, 2},
@@ -121,6 +120,10 @@ TEST_F(JoinFindings, FacesTooManyGoIntoABodyOfTheirOwnWhenAllowed) {
   failsafe->GetFailsafeDiagnosis(diagnoses);
   EXPECT_EQ(Read(diagnoses), Texts{"TopOpIntJoinUnoriSkin_ERR_6622 2 2"});
   for (VyrKroDiagnosis* diagnosis : diagnoses) diagnosis->Release();
+
+  // Of two sheets both are too many.
+  const auto none = MakeJoin(MakeTwistedBand(0, 2), 0.001, [](VyrHybAssemble& join) { join.SetSuppressMode(1); });
+  EXPECT_THROW(none->Run(), VyrTopOpInError);
 }
 
 // The two lie closer to each other than to their neighbour, which stays open.

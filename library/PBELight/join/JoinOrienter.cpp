@@ -52,8 +52,9 @@ void JoinOrienter::AnalyzeOrientation() {
     // Without an edge to blame further rounds would change nothing.
     if (misfitFaces_.Size() && !misfitEdges_.Size()) findings_.ThrowForMobiusReason();
     SolveEdgesWithProblems();
+    if (!cells_.GetNbRemainingFaces()) findings_.ThrowForMobiusReason();
     if (!misfitFaces_.Size()) break;
-    if (rounds == 1 || !cells_.GetNbRemainingFaces()) findings_.ThrowForMobiusReason();
+    if (rounds == 1) findings_.ThrowForMobiusReason();
   }
   findings_.WarnOfDisassembledEdges();
 }
