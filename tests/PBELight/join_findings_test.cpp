@@ -39,8 +39,12 @@ protected:
     if (error) error->GetDiagnosisList(diagnoses, 1);
     return Read(diagnoses);
   }
-  std::vector<std::string> JoinAndReadWarnings(const VyrListPtrVyrBody& bodies, double tolerance = 0.001) {
-    const auto join = MakeJoin(bodies, tolerance, [](VyrHybAssemble& it) { it.SetWarningMode(VyrKroWarning(701)); });
+  std::vector<std::string> JoinAndReadWarnings(const VyrListPtrVyrBody& bodies, double tolerance = 0.001,
+                                               bool wantsSolids = false) {
+    const auto join = MakeJoin(bodies, tolerance, [=](VyrHybAssemble& it) {
+      it.SetWarningMode(VyrKroWarning(701));
+      it.SetVolumeCreationMode(wantsSolids);
+    });
     RunJoin(*join, bodies);
     const std::unique_ptr<VyrError> warnings(join->GetWarning());
     return ReadError(warnings.get());
@@ -142,6 +146,9 @@ TEST_F(JoinFindings, DoubtfulResultsAreToldWhenAsked) {
   EXPECT_EQ(JoinAndReadWarnings({left, right}), Texts{});
   EXPECT_EQ(JoinAndReadWarnings({left, right, MakeRectangle(VyrMathO, z, y)}),
             Texts{"TopOpIntJoinNonManifold_ERR_6624 3 3"});
+  // Solids let the third sheet join over a gap.
+  EXPECT_EQ(JoinAndReadWarnings({left, right, MakeRectangle({0, 0, 0.005}, z, y)}, 0.01, true),
+            Texts{"TopOpIntJoinNonManifold_ERR_6624 3 3"});
   // The third sheet has both ends of the edge, but bends away from it between them and stays by itself.
   VyrBody* const bent = Keep(MakeSurfaceBody(
       *factory_,
@@ -160,8 +167,7 @@ TEST_F(JoinFindings, DoubtfulResultsAreToldWhenAsked) {
 
   // Four sheets whose edges were joined over gaps. These edges branch, and no single wire shows them.
   VyrBody* const joined = Join(KeepAll(MakeGridOfSheets(*factory_, 2, 10, 0.005)), 0.01);
-  EXPECT_EQ(JoinAndReadWarnings(MakePartsWithSharedEdges(joined), 0.002),
-            Texts{"TopOpInJoinSharedCells_ERR_6613 0 4"});
+  EXPECT_EQ(JoinAndReadWarnings(MakePartsWithSharedEdges(joined), 0.002), Texts{"TopOpInJoinSharedCells_ERR_6613 0 4"});
 }
 
 }  // namespace

@@ -133,19 +133,19 @@ void JoinFindings::CheckUnmergedEdges() {
     warned_ = refused_ = {};
     VyrThrowDiagnosis("TopOpIntJoinError_ERR_6618", diagnosis);
   }
-  if (!IsWarningWanted()) return;
-  const char* const key = join_.IsAtLevel(VyrKroVersionLevel_Join_NewNonManifoldWarning)
-                              ? "TopOpIntJoinNonManifold_ERR_6624"
-                              : "TopOpIntJoinNonManifold_ERR_6623";
-  if (join_.GetNonManifoldAllowed_InternalValue() >= 1) WarnOfJunctions(key);
-  if (cells_.GetMerges().WasAmbiguousVertexMet() &&
+  if (IsWarningWanted() && cells_.GetMerges().WasAmbiguousVertexMet() &&
       join_.IsAtLevel(VyrKroVersionLevel_NewJoin_WngOnNonManifold_Case1)) {
-    WarnOfAmbiguousVertices(key);
+    WarnOfAmbiguousVertices();
   }
 }
 
-// Merged edges with three faces or more.
-void JoinFindings::WarnOfJunctions(const char* key) {
+const char* JoinFindings::GetJunctionKey() const {
+  return join_.IsAtLevel(VyrKroVersionLevel_Join_NewNonManifoldWarning) ? "TopOpIntJoinNonManifold_ERR_6624"
+                                                                        : "TopOpIntJoinNonManifold_ERR_6623";
+}
+
+void JoinFindings::WarnOfJunctions() {
+  if (!IsWarningWanted() || join_.GetNonManifoldAllowed_InternalValue() < 1) return;
   VyrListPtrVyrCell faces, edges;
   for (const auto& edge : cells_.GetEdges()) {
     const bool isMerged = !edge->IsRemoved() && edge->IsShared() && !edge->IsInitialEdge();
@@ -153,10 +153,10 @@ void JoinFindings::WarnOfJunctions(const char* key) {
   }
   if (!faces.Size()) return;
   VyrListPtrVyrBody shown;
-  join_.AppendWarning(MakeDiagnosisWithInputs(key, faces, edges, shown).get());
+  join_.AppendWarning(MakeDiagnosisWithInputs(GetJunctionKey(), faces, edges, shown).get());
 }
 
-void JoinFindings::WarnOfAmbiguousVertices(const char* key) {
+void JoinFindings::WarnOfAmbiguousVertices() {
   VyrHybMergeFilters& filter = cells_.GetMerges().GetOrCreateMergeFilter(1, 0);
   VyrHashTable<VyrHybNewEdge> around;
   for (std::size_t i = 0, count = cells_.GetVertices().size(); i < count; ++i) {
@@ -166,7 +166,7 @@ void JoinFindings::WarnOfAmbiguousVertices(const char* key) {
   if (!around.Size()) return;
   VyrListPtrVyrBody faceBodies, edgeBodies;
   for (VyrHybNewEdge* edge : around) edge->CreateDiagnosisBodies(faceBodies, edgeBodies);
-  join_.AppendWarning(VyrMakeDiagnosis(key, faceBodies, edgeBodies).get());
+  join_.AppendWarning(VyrMakeDiagnosis(GetJunctionKey(), faceBodies, edgeBodies).get());
 }
 
 void JoinFindings::WarnOfSharedCells() {

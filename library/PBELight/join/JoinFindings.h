@@ -35,6 +35,8 @@ public:
   void WarnOfSharedCells();
   // After all merges.
   void CheckUnmergedEdges();
+  // Merged edges with three faces or more, when none comes new any more.
+  void WarnOfJunctions();
 
   // ---- Faces that keep a shell from being built
   // The border of the face passes a vertex too often for a simple loop.
@@ -55,9 +57,8 @@ private:
     VyrListPtrVyrCell touchingThemselves, foldedFaces, folds;
   };
 
-  // Merged edges with three faces or more.
-  void WarnOfJunctions(const char* key);
-  void WarnOfAmbiguousVertices(const char* key);
+  const char* GetJunctionKey() const;
+  void WarnOfAmbiguousVertices();
   // Shows faces first, then the inputs that they come from and the edges.
   VyrRef<VyrKroDiagnosis> MakeDiagnosisWithInputs(const char* key, const VyrListPtrVyrCell& faces,
                                                   const VyrListPtrVyrCell& edges, VyrListPtrVyrBody& faceBodies);

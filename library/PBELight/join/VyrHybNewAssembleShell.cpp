@@ -217,6 +217,7 @@ VyrHashTable<VyrHybNewFace> VyrHybNewAssembleShell::MergeCells(bool holdsSunk) {
     }
     JoinTouches(*cells_).Run();
   }
+  cells_->GetFindings().WarnOfJunctions();
   for (const auto& edge : cells_->GetEdges()) edge->ForgetMeasures();
   JoinOrienter orienter(*cells_);
   if (IsAtLevel(VyrKroVersionLevel_Assemble_OneShot)) orienter.AnalyzeOrientation();
