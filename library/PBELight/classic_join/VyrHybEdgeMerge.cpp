@@ -35,12 +35,21 @@ namespace {
 
 constexpr double kFoldedAngle = 170.0;
 
+// What a merge has left of an input edge, or made itself.
+bool IsRest(const VyrHybEdge& edge, const VyrCrvLimits& limits) {
+  const auto* const input = static_cast<const VyrEdge*>(edge.GetOriginalCell());
+  const auto span = [](const VyrCrvLimits& of) { return std::abs(of.GetHigh().GetParam() - of.GetLow().GetParam()); };
+  return !input || span(limits) < 0.999 * span(input->GetLimits());
+}
+
 // Edges that leave a corner at a sharp angle stay near each other for a while: that is no common part, unless it is all
-// of an edge.
-bool RunsAlong(const VyrEdgeCurve& curve, const VyrCrvLimits& common, const VyrCrvLimits& whole, double tolerance) {
+// of an input edge. The crumb that a merge has left at a corner would join two faces that lie across from each other.
+bool RunsAlong(const VyrHybEdge& edge, const VyrCrvLimits& common, const VyrCrvLimits& whole, double tolerance) {
+  const VyrEdgeCurve& curve = *edge.GetEdgeCurve();
   const VyrMathPoint low = curve.EvalPoint(common.GetLow()), high = curve.EvalPoint(common.GetHigh());
-  return low.DistanceTo(high) > 10 * tolerance || (low.DistanceTo(curve.EvalPoint(whole.GetLow())) <= tolerance &&
-                                                   high.DistanceTo(curve.EvalPoint(whole.GetHigh())) <= tolerance);
+  return low.DistanceTo(high) > 10 * tolerance ||
+         (!IsRest(edge, whole) && low.DistanceTo(curve.EvalPoint(whole.GetLow())) <= tolerance &&
+          high.DistanceTo(curve.EvalPoint(whole.GetHigh())) <= tolerance);
 }
 
 // The common part stops where one of the edges does; an end that is as near takes part all the same.
@@ -118,7 +127,7 @@ VyrHybEdge::Common VyrHybEdge::MakeMergedEdgeCurve(VyrHybEdge* e0, VyrHybEdge* e
       VyrCrvParam low, high;
       confusion->GetConfusionLimits(curves[i], low, high);
       common.limits[i] = VyrCrvLimits(low, high);
-      isLong |= RunsAlong(*curves[i], common.limits[i], *whole[i], owner.GetTolerance());
+      isLong |= RunsAlong(i == 0 ? *e0 : *e1, common.limits[i], *whole[i], owner.GetTolerance());
     }
     if (!isLong) continue;
     if (curves[0]->IsContaining(curves[1]) || curves[1]->IsContaining(curves[0])) {
