@@ -329,7 +329,10 @@ TEST_F(ClassicJoin, TheJournalFollowsFacesAndFreeEdges) {
   VyrBody* const right = Keep(MakeSheet(*factory_, {10, 0, 0}, {10, 0, 0}, {0, 10, 0}));
   const VyrBody* const joined = Join(kOldLevel, {left, right});
   ASSERT_TRUE(joined);
-  for (const VyrBody* sheet : {left, right}) {
+  for (VyrBody* const sheet : {left, right}) {
+    VyrListPtrVyrKroJournal copies;
+    journal_->SearchReportsAbout(sheet, copies);
+    EXPECT_EQ(copies.Size(), 1) << "only the result is named";
     VyrListPtrVyrCell cells;
     sheet->GetAllCells(cells);
     int inner = 0;

@@ -250,7 +250,7 @@ void VyrExtHybAssemble::SetInputsToReportChecker() {
   for (VyrBody* body : inputs_) GetReportChecker()->AddInputBody(body, kInputBody);
   // The working body goes with the operator: the copy is told of the body that the caller gets.
   VyrBody* const result = targetBodies_.Size() ? targetBodies_[1] : GetTargetBody();
-  if (!GetExternalReport() || !result) return;
+  if (!GetExternalReport() || !result || GetFirstPassIsRunningStatus() == 1) return;
   for (VyrBody* body : inputs_) GetExternalReport()->ReportCopy(kBodyCopy, body, result);
 }
 
