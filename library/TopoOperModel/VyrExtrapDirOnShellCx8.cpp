@@ -147,9 +147,9 @@ std::vector<VyrUnfoldedWay> VyrExtrapDirOnShellCx8::FindWays() const {
 
 VyrBody* VyrExtrapDirOnShellCx8::GetResult(VyrKroJournalList* journal) {
   const bool isFirst = !std::exchange(resultIsHandedOver_, true);
-  if (!isFirst || !resultBody_) return resultBody_;
-  if (GetFreezeMode() == 1) resultBody_->Freeze(this);
-  if (journal && journal_) journal->InsertJournal(journal_.get());
+  if (!resultBody_) return nullptr;
+  if (isFirst && GetFreezeMode() == 1) resultBody_->Freeze(this);
+  if (journal && journal_) journal->InsertJournal(std::exchange(journal_, {}).get());
   return resultBody_;
 }
 

@@ -46,9 +46,10 @@ TEST_F(DirectionOnShell, LeadsToTheBorderOrAsFarAsWanted) {
     op->SetLength(it.length);
     for (int run = 0; run < 2; ++run) op->Run();
     VyrKroJournalList journal(level_);
-    VyrBody* const result = Keep(op->GetResult(&journal));
+    VyrBody* const result = Keep(op->GetResult(nullptr));
     ASSERT_NE(result, nullptr);
     EXPECT_EQ(op->GetResult(&journal), result);
+    EXPECT_TRUE(journal.HasItems()) << "asked for later";
     EXPECT_EQ(FindFaults(result), "");
     EXPECT_NEAR(MeasureLength(result), it.expected, 1e-4);
     EXPECT_EQ(result->IsLyingOn(bend), 2);
