@@ -59,6 +59,17 @@ protected:
     section.HoldDomain({}, half);
     return Keep(section.GetEdgeCurve());
   }
+  // A straight line in the parameters of a wall, which runs along it unevenly.
+  VyrCurve* SectionOfWall() {
+    VyrCurve* const plan =
+        Keep(factory_->CreateNurbsCurve(3, {0, 20}, {4, 4}, {{0, 0, 0}, {2, 6, 0}, {12, 6, 0}, {30, 0, 0}}));
+    VyrSurface* const wall = Keep(factory_->CreateExtrusionSurface(plan, kZ, 0, 10));
+    VyrIntersectionSurSurGen section(factory_, nullptr, Plane({0, 0, 5}, kZ), wall);
+    VyrSurLimits part;
+    part.SetExtremities(8, 0, 12, 10, wall);
+    section.HoldDomain({}, part);
+    return Keep(section.GetEdgeCurve());
+  }
   VyrCurve* Edge(VyrPCurve* first, VyrPCurve* second) {
     const VyrCrvLimits limits[] = {first->GetLimits(), second->GetLimits()};
     VyrMathSetOfPointsND pairs(2);
@@ -121,6 +132,7 @@ TEST_F(Growth, CurvesAreLengthenedInPlaceAndKeepTheirOldPoints) {
       {"p-line", Keep(factory_->CreatePLine(Plane({}, kZ), {1, 2}, {3, 5}))},
       {"edge curve", Keep(factory_->CreateEdgeCurve({Spline()}))},
       {"intersection curve", Section()},
+      {"section at uneven speed", SectionOfWall()},
       {"line on two equal surfaces", Ruling(Cone(), Cone(), 4, 9)},
       {"p-lines of an intersection", FoldOfPlanes()},
       {"smooth edge that goes straight on", SmoothEdgeOfPlanes()},

@@ -12,6 +12,7 @@
 #include "VyrMathConstants.h"
 #include "VyrNearestTurn.h"
 #include "VyrPCurve.h"
+#include "VyrPLine.h"
 #include "VyrPNurbsCurve.h"
 #include "VyrResultCurves.h"
 #include "VyrSolveInPlane.h"
@@ -63,6 +64,23 @@ private:
   VyrMathPoint2D start_, at_;
   std::optional<VyrMathVector2D> aside_;
 };
+
+// More than the length, since the curves need not agree to the last digit on where they end.
+constexpr double kMargin = 1.01;
+
+// How far in space the curve gets when its parameter goes on as for this length at its end. A p-line may become faster.
+double GetWayAhead(const Member& member, double length) {
+  if (!dynamic_cast<const VyrPLine*>(member.curve)) return length;
+  constexpr int kSteps = 16;
+  double way = 0;
+  VyrMathPoint last = member.GetPoint(member.end);
+  for (int i = 1; i <= kSteps; ++i) {
+    const VyrMathPoint next = member.GetPoint(member.end + member.side * length * member.speed * i / kSteps);
+    way += last.DistanceTo(next);
+    last = next;
+  }
+  return way > kMargin * length ? way : length;
+}
 
 // The intersection beyond one end of the curve, as long as asked for. False when it ends before.
 bool TraceOn(const std::vector<Member>& members, double length, double resolution, std::vector<VyrTraceNode>& nodes) {
@@ -185,6 +203,34 @@ bool IsAlong(const Member& member, const VyrPCurve& rest) {
   });
 }
 
+bool LeadsThroughItsPlaces(const Member& member, double room) {
+  return std::ranges::all_of(member.places, [&](const VyrTrack::Place& place) {
+    return (member.GetPlace(place.t).uv - place.uv).Norm() <= room;
+  });
+}
+
+// A p-line runs evenly on its surface, which need not be so in space. Then all places take its parameters.
+void KeepToLine(std::vector<Member>& members, double room) {
+  const auto isUneven = [&](const Member& member) {
+    if (!dynamic_cast<const VyrPLine*>(member.curve) || LeadsThroughItsPlaces(member, room)) return false;
+    const VyrTrack::Place& start = member.places[0];
+    return std::ranges::all_of(member.places, [&](const VyrTrack::Place& place) {
+      return std::abs(start.d ^ (place.uv - start.uv)) <= room * start.d.Norm() && start.d * place.d > 0;
+    });
+  };
+  const auto line = std::ranges::find_if(members, isUneven);
+  if (line == members.end()) return;
+  const VyrTrack::Place start = line->places[0];
+  for (std::size_t k = 1; k < line->places.size(); ++k) {
+    const VyrTrack::Place place = line->places[k];
+    const double square = start.d * start.d, way = (place.uv - start.uv) * start.d / square * line->side / line->speed;
+    for (Member& member : members) {
+      member.places[k].t = member.end + member.side * way * member.speed;
+      member.places[k].d = member.places[k].d * (square / (place.d * start.d));
+    }
+  }
+}
+
 // Leads the p-curve on through the places, in place, since faces and points rest on it. False when it can't go there,
 // as a p-line that would have to bend: such a curve may stay beside them by the room.
 bool GoOn(const Member& member, double room) {
@@ -197,10 +243,7 @@ bool GoOn(const Member& member, double room) {
     curve.GetFactory()->Remove(rest, 0);
     return isDone;
   }
-  for (const VyrTrack::Place& place : member.places) {
-    if ((member.GetPlace(place.t).uv - place.uv).Norm() > room) return false;
-  }
-  return curve.Extend(wanted);
+  return LeadsThroughItsPlaces(member, room) && curve.Extend(wanted);
 }
 
 // What a merged curve was made from, also through others.
@@ -251,10 +294,9 @@ bool ExtendEnd(const VyrEdgeCurve& curve, const VyrEdgeCurve& crossing, int side
   std::vector<Member> members = GetMembers(curve, crossing, side);
   if (members.empty()) return false;
   const VyrCrvParam end = side > 0 ? curve.GetLimits().GetHigh() : curve.GetLimits().GetLow();
-  // A little more, since the curves need not agree to the last digit on where they end.
-  constexpr double kMargin = 1.01;
   std::vector<VyrTraceNode> nodes;
-  const double way = kMargin * amount * curve.EvalFirstDerivative(end).Norm();
+  double way = amount * curve.EvalFirstDerivative(end).Norm();
+  way = kMargin * std::max(GetWayAhead(members[0], way), GetWayAhead(members[1], way));
   const double resolution = curve.GetTolerance().GetResolution();
   // Where the edge has a gap, its surfaces meet elsewhere, if at all.
   const double gap = members[0].GetPoint(members[0].end).DistanceTo(members[1].GetPoint(members[1].end));
@@ -299,10 +341,13 @@ bool ExtendEnd(const VyrEdgeCurve& curve, const VyrEdgeCurve& crossing, int side
                                VyrMathVector2D(dx[0], dx[1]) * (member.side / member.speed),
                                1});
     }
-    if (member.side < 0) std::ranges::reverse(member.places);
   }
   const double exactness = curve.GetTolerance().GetLengthTolerance();
   const double beside = !isOlder && gap > exactness ? resolution : exactness;
+  KeepToLine(members, beside);
+  for (Member& member : members) {
+    if (member.side < 0) std::ranges::reverse(member.places);
+  }
   return std::ranges::all_of(members, [&](const Member& member) { return GoOn(member, beside); });
 }
 
