@@ -6,20 +6,24 @@
 #include "VyrBody.h"
 #include "VyrCX_NKro.h"
 #include "VyrCellsOf.h"
+#include "VyrCircle.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrErrors.h"
 #include "VyrFace.h"
 #include "VyrGeoFactory.h"
+#include "VyrGrownShapes.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrLayDownOperator.h"
+#include "VyrMathCircle.h"
 #include "VyrPlane.h"
 #include "VyrScratch.h"
 #include "VyrShell.h"
+#include "VyrTopMostContinuousGeoInWire.h"
 #include "VyrUnfinishedBody.h"
 #include "VyrVertex.h"
 #include "VyrWire.h"
@@ -39,6 +43,24 @@ namespace {
 VyrxtVertexRep* RequireRep(VyrxtContext& context, VyrVertex* vertex) {
   auto* const known = static_cast<VyrxtVertexRep*>(context.GetRep(vertex));
   return known ? known : new VyrxtVertexRep(&context, vertex);
+}
+
+// Runs as the curve does, from end to end, without the surfaces on which that lies. It goes when nothing uses it.
+VyrEdgeCurve* MakeFreeCurve(const VyrEdgeCurve& curve) {
+  VyrGeoFactory* const factory = curve.GetFactory();
+  const std::unique_ptr<const VyrMathCurve> shape(curve.GetReferenceCurve()->GetMathCurve());
+  VyrCurve* free = nullptr;
+  if (const auto* const circle = dynamic_cast<const VyrMathCircle*>(shape.get())) {
+    const VyrCrvParam low = curve.GetLimits().GetLow(), high = curve.GetLimits().GetHigh();
+    const VyrMathVector out = curve.EvalPoint(low) - circle->GetCenter(), way = curve.EvalFirstDerivative(low);
+    const double angle = (high.GetParam() - low.GetParam()) * way.Norm() / circle->GetRadius();
+    free = factory->CreateCircle(VyrMathPlane(circle->GetCenter(), out, way), circle->GetRadius(), 0, angle);
+  } else {
+    free = VyrMakeMiddleCurve(curve);
+  }
+  VyrEdgeCurve* const made = factory->CreateEdgeCurve({free});
+  factory->GiveUp(made);
+  return made;
 }
 
 }  // namespace
@@ -108,17 +130,18 @@ int VyrWireExtrapolationOpImpl::RunOperator() {
     if (edges.Size() != 1 || edges[1]->GetDimension() != 1) Fail();
     prolonged.AppendIfAbsent(static_cast<VyrEdge*>(edges[1]));
   }
-  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wireBody_)) AddEdge(context, edge);
+  bool isFree = false;
+  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wireBody_)) isFree |= AddEdge(context, edge);
 
   VyrBody* result = CreateResultBody(context);
-  if (supportBody_) result = RelimitBodyOnSupport(result, GetUnderlyingFaces(prolonged));
+  if (supportBody_) result = RelimitBodyOnSupport(result, GetUnderlyingFaces(prolonged), isFree);
   if (GetJournal() && result) GetJournal()->ReportCopy(VyrKroJournal::CopyOfCutBody, wireBody_, result);
   SaveForDebug("Extrapol wire C2 apres", {wireBody_, result});
   SetResult(result);
   return 1;
 }
 
-void VyrWireExtrapolationOpImpl::AddEdge(VyrxtContext& context, VyrEdge* edge) {
+bool VyrWireExtrapolationOpImpl::AddEdge(VyrxtContext& context, VyrEdge* edge) {
   VyrVertex* vertices[2];
   edge->GetVertices(vertices[0], vertices[1]);
   const Mark* found[2] = {nullptr, nullptr};
@@ -130,34 +153,63 @@ void VyrWireExtrapolationOpImpl::AddEdge(VyrxtContext& context, VyrEdge* edge) {
   if (!found[0] && !found[1]) {
     VyrxtVertexRep *const start = RequireRep(context, vertices[0]), *const end = RequireRep(context, vertices[1]);
     new VyrxtEdgeRep(&context, edge, start, end, GetEdgeOriInBody(edge, wireBody_));
-    return;
+    return false;
   }
-  auto* curve = static_cast<VyrxtEdgeCurveRep*>(context.GetRep(edge->GetCurve()));
-  if (!curve) curve = new VyrxtEdgeCurveRep(&context, edge->GetCurve());
+  for (const Mark* const mark : found) {
+    if (mark && mark->plane) CheckConditionForExtrapolG2UpToPlane(*edge, *mark);
+  }
+
+  VyrEdgeCurve* curve = edge->GetCurve();
   VyrPointOnEdgeCurve* points[2];
-  VyrCrvParam params[2];
+  VyrCrvParam places[2];
   edge->GetEndPoints(points[0], points[1]);
-  edge->GetEndParams(params[0], params[1]);
-  for (const int end : {0, 1}) {
-    if (found[end]) {
-      ExtendEnd(context, curve, edge, *found[end]);
-    } else {
-      new VyrxtPoecRep(&context, params[end], points[end], curve, RequireRep(context, vertices[end]), vertices[end]);
+  edge->GetEndParams(places[0], places[1]);
+  // Null, or the key of an error. Then the curve is as it was.
+  const auto prolong = [&]() -> const char* {
+    VyrGrownShapes shapes(GetFactory());
+    auto* rep = static_cast<VyrxtEdgeCurveRep*>(context.GetRep(curve));
+    if (!rep) rep = new VyrxtEdgeCurveRep(&context, curve);
+    VyrxtEdgeCurveExtOp* extensions[2] = {nullptr, nullptr};
+    for (const int end : {0, 1}) {
+      if (!found[end]) continue;
+      extensions[end] = CreateExtension(context, rep, *edge, places, end, *found[end]);
+      if (const char* const failure = extensions[end]->Reach()) return failure;
     }
-  }
+    for (const int end : {0, 1}) {
+      if (extensions[end]) {
+        extensions[end]->Run();
+      } else {
+        new VyrxtPoecRep(&context, places[end], points[end], rep, RequireRep(context, vertices[end]), vertices[end]);
+      }
+    }
+    shapes.Accept();
+    return nullptr;
+  };
+  const char* const failure = prolong();
+  if (!failure) return false;
+
+  // A curve may have to stop where its surfaces end, or at their seam. By itself it goes on.
+  if (!curve->GetPCurve(nullptr)) throw VyrTopOpInError(failure);
+  const VyrCrvLimits whole = curve->GetLimits();
+  const double low = whole.GetLow().GetParam(), length = whole.GetHigh().GetParam() - low;
+  curve = MakeFreeCurve(*curve);
+  for (VyrCrvParam& place : places) place.SetParam((place.GetParam() - low) / length, curve->GetLimits());
+  points[0] = points[1] = nullptr;
+  if (prolong()) throw VyrTopOpInError(failure);
+  return true;
 }
 
-void VyrWireExtrapolationOpImpl::ExtendEnd(VyrxtContext& context, VyrxtEdgeCurveRep* curve, VyrEdge* edge,
-                                           const Mark& mark) {
-  if (mark.plane) CheckConditionForExtrapolG2UpToPlane(*edge, mark);
+VyrxtEdgeCurveExtOp* VyrWireExtrapolationOpImpl::CreateExtension(VyrxtContext& context, VyrxtEdgeCurveRep* curve,
+                                                                 const VyrEdge& edge, const VyrCrvParam (&places)[2],
+                                                                 int end, const Mark& mark) const {
   auto* const extension =
-      new VyrxtEdgeCurveExtOp(&context, curve, edge, mark.vertex, mark.length, GetSoftwareConfiguration());
+      new VyrxtEdgeCurveExtOp(&context, curve, edge, places, end, mark.length, GetSoftwareConfiguration());
   if (wireTarget_ && !mark.plane &&
       (supportBody_ || VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_ExtrapUpTo_CircleTreatment))) {
     extension->SetWireTarget(wireTarget_);
   }
   extension->SetPlane(mark.plane);
-  extension->Run();
+  return extension;
 }
 
 void VyrWireExtrapolationOpImpl::CheckConditionForExtrapolG2UpToPlane(const VyrEdge& edge, const Mark& mark) const {
@@ -256,7 +308,8 @@ VyrListPtrVyrFace VyrWireExtrapolationOpImpl::GetUnderlyingFaces(const VyrListPt
   return faces.Size() ? faces : VyrCellsOf<VyrFace>(supportBody_);
 }
 
-VyrBody* VyrWireExtrapolationOpImpl::RelimitBodyOnSupport(VyrBody* result, const VyrListPtrVyrFace& faces) {
+VyrBody* VyrWireExtrapolationOpImpl::RelimitBodyOnSupport(VyrBody* result, const VyrListPtrVyrFace& faces,
+                                                          bool mustLie) {
   VyrScratch<VyrBody> wires(GetFactory(), result);
   const VyrScratch<VyrBody> support(GetFactory(), GetFactory()->CreateBody());
   VyrShell* const shell = support.Get()->CreateShell();
@@ -275,8 +328,8 @@ VyrBody* VyrWireExtrapolationOpImpl::RelimitBodyOnSupport(VyrBody* result, const
   laying->SetFreezeMode(GetFreezeMode());
   laying->Run();
   const VyrLayDownDiagnostic diagnostic = laying->GetDiagnostic();
-  if (!wireTarget_ && (diagnostic == NoLayDown || diagnostic == BodyPartiallyLaid) &&
-      VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_ExtrapUpTo_UpToShellOnSupport)) {
+  mustLie |= !wireTarget_ && VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_ExtrapUpTo_UpToShellOnSupport);
+  if (mustLie && (diagnostic == NoLayDown || diagnostic == BodyPartiallyLaid)) {
     throw VyrTopOpInError("TopOpInExtrapolWireCurvatureProblem_ERR_6056");
   }
   // A wire beside the support comes back as it is.

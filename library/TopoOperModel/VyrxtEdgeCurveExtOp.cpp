@@ -32,19 +32,19 @@ namespace {
 }
 }  // namespace
 
-VyrxtEdgeCurveExtOp::VyrxtEdgeCurveExtOp(VyrxtContext* context, VyrxtEdgeCurveRep* curve, VyrEdge* edge,
-                                         VyrVertex* extremity, double length, VyrSoftwareConfiguration* configuration)
+VyrxtEdgeCurveExtOp::VyrxtEdgeCurveExtOp(VyrxtContext* context, VyrxtEdgeCurveRep* curve, const VyrEdge& edge,
+                                         const VyrCrvParam (&places)[2], int end, double length,
+                                         VyrSoftwareConfiguration* configuration)
     : VyrxtOp(context, context->GetOperations()),
       curveRep_(curve),
       curve_(curve->GetEdgeCurve()),
       edge_(edge),
-      extremity_(extremity),
+      extremity_(end == 0 ? edge.GetStartVertex() : edge.GetEndVertex()),
+      from_(places[end]),
+      farEnd_(places[1 - end]),
+      direction_(farEnd_ < from_ ? 1 : -1),
       length_(length),
-      configuration_(configuration) {
-  edge->GetEndParams(farEnd_, from_);
-  if (extremity == edge->GetStartVertex()) std::swap(farEnd_, from_);
-  direction_ = farEnd_ < from_ ? 1 : -1;
-}
+      configuration_(configuration) {}
 
 void VyrxtEdgeCurveExtOp::SetWireTarget(const VyrBody* wire) {
   for (const VyrDomain* const domain : VyrDomainsOf(wire)) {
@@ -56,7 +56,7 @@ void VyrxtEdgeCurveExtOp::SetWireTarget(const VyrBody* wire) {
   if (targets_.empty()) throw VyrWithReason(VyrTopOpInError("TopOpInInvalidDimension"), "the target has no wire");
 }
 
-void VyrxtEdgeCurveExtOp::Run() {
+const char* VyrxtEdgeCurveExtOp::Reach() {
   std::optional<VyrScratch<VyrPlane>> made;
   if (!plane_ && targets_.empty()) {
     const VyrMathVector way = GetWayOut();
@@ -64,11 +64,12 @@ void VyrxtEdgeCurveExtOp::Run() {
     made.emplace(factory, factory->CreatePlane(VyrMathPlane(curve_->EvalPoint(from_) + way * length_, way)));
     plane_ = made->Get();
   }
-  if (plane_ && VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_ExtrapG2OfWire_Homotopy)) {
-    ExtendByHomotopy();
-  } else {
-    ExtendUpToTarget();
-  }
+  const bool isHomotopy = plane_ && VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_ExtrapG2OfWire_Homotopy);
+  return isHomotopy ? ExtendByHomotopy() : ExtendUpToTarget();
+}
+
+void VyrxtEdgeCurveExtOp::Run() {
+  if (closes_) CreateClosurePoint();
   RefuseSelfIntersection();
 
   auto* const end = new VyrxtVertexRep(GetContext(), nullptr);
@@ -76,7 +77,7 @@ void VyrxtEdgeCurveExtOp::Run() {
   new VyrxtPoecRep(GetContext(), newEnd_, nullptr, curveRep_, end, extremity_);
 }
 
-void VyrxtEdgeCurveExtOp::ExtendByHomotopy() {
+const char* VyrxtEdgeCurveExtOp::ExtendByHomotopy() {
   const auto reach = [this](const VyrCrvParam& from) {
     VyrHomotopyCrvSur homotopy(GetContext()->GetFactory(), configuration_.get(), plane_, curve_, from, direction_);
     homotopy.Run();
@@ -87,22 +88,23 @@ void VyrxtEdgeCurveExtOp::ExtendByHomotopy() {
   int diagnostic = reach(from_);
   if (diagnostic == 0) {
     // From the end of a closed curve the way has gone on at its other end.
-    if (direction_ * (newEnd_.GetParam() - from_.GetParam()) < 0) CreateClosurePoint();
-    return;
+    closes_ = direction_ * (newEnd_.GetParam() - from_.GetParam()) < 0;
+    return nullptr;
   }
-  if (length_ > GetContext()->GetResolution() && ExtendAlongCircle()) return;
+  if (length_ > GetContext()->GetResolution() && ExtendAlongCircle()) return nullptr;
   if (diagnostic & kCloses) {
     const VyrCrvLimits whole = curve_->GetLimits();
     diagnostic = reach(direction_ == 1 ? whole.GetHigh() : whole.GetLow());
-    if (diagnostic == 0) return CreateClosurePoint();
+    closes_ = diagnostic == 0;
+    if (closes_) return nullptr;
   } else if (IntersectPlane(plane_, Part::kAhead)) {
-    return;
+    return nullptr;
   }
-  throw VyrTopOpInError(diagnostic & kEnds ? "TopOpInExtrapolWire_ERR_7111" : "TopOpInExtrapolUpTo_ERR_7106");
+  return diagnostic & kEnds ? "TopOpInExtrapolWire_ERR_7111" : "TopOpInExtrapolUpTo_ERR_7106";
 }
 
-void VyrxtEdgeCurveExtOp::ExtendUpToTarget() {
-  if (FindTarget(Part::kAhead)) return;
+const char* VyrxtEdgeCurveExtOp::ExtendUpToTarget() {
+  if (FindTarget(Part::kAhead)) return nullptr;
   double length = length_;
   if (length == 0) {
     const VyrMathVector normal = plane_->GetNormal();
@@ -112,16 +114,17 @@ void VyrxtEdgeCurveExtOp::ExtendUpToTarget() {
   const double reach = length * (plane_ && GetCircleData() ? VyrPIBY2 : 1.05);
   VyrExtrapolCurve(GetContext()->GetFactory(), curve_, from_, reach, direction_, configuration_.get())
       .RunAsFarAsItGoes();
-  if (FindTarget(Part::kAhead)) return;
-  if (plane_ && ExtendAlongCircle()) return;
+  if (FindTarget(Part::kAhead)) return nullptr;
+  if (plane_ && ExtendAlongCircle()) return nullptr;
   const VyrCurveClosure closure(curve_, curve_->GetLimits());
   if (closure.IsG0() && FindTarget(Part::kRound)) {
     if (!closure.IsG2()) throw VyrTopOpInError("TopOpInExtrapolWireNonIsotopology_ERR_6053");
-    return CreateClosurePoint();
+    closes_ = true;
+    return nullptr;
   }
-  throw VyrTopOpInError(VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_ExtrapUpTo_CircleTreatment)
-                            ? "TopOpInExtrapolUpTo_ERR_7106"
-                            : "TopOpInExtrapolWireCurvatureProblem_ERR_6054");
+  return VyrIsAtLevel(configuration_.get(), VyrKroVersionLevel_ExtrapUpTo_CircleTreatment)
+             ? "TopOpInExtrapolUpTo_ERR_7106"
+             : "TopOpInExtrapolWireCurvatureProblem_ERR_6054";
 }
 
 bool VyrxtEdgeCurveExtOp::ExtendAlongCircle() {
@@ -129,7 +132,7 @@ bool VyrxtEdgeCurveExtOp::ExtendAlongCircle() {
   if (!circle || length_ < circle->GetRadius()) return false;
   // A quarter turn is as far as a plane at the distance of a radius leads; from there on the length counts.
   const double beyond = length_ / circle->GetRadius() - 1;
-  if (beyond + VyrPIBY2 >= Vyr2PI - edge_->GetLength() / circle->GetRadius()) ThrowSelfIntersection();
+  if (beyond + VyrPIBY2 >= Vyr2PI - edge_.GetLength() / circle->GetRadius()) ThrowSelfIntersection();
   VyrMathVector inwards = circle->GetCenter() - curve_->EvalPoint(from_);
   inwards.Normalize();
   const VyrMathVector normal = inwards * std::cos(beyond) - GetWayOut() * std::sin(beyond);
@@ -137,7 +140,7 @@ bool VyrxtEdgeCurveExtOp::ExtendAlongCircle() {
   const VyrScratch<VyrPlane> plane(factory, factory->CreatePlane(VyrMathPlane(circle->GetCenter(), normal)));
   if (IntersectPlane(plane.Get(), Part::kAhead)) return true;
   if (!IntersectPlane(plane.Get(), Part::kRound)) return false;
-  CreateClosurePoint();
+  closes_ = true;
   return true;
 }
 
@@ -154,11 +157,13 @@ void VyrxtEdgeCurveExtOp::RefuseSelfIntersection() const {
   const VyrBody* const body = GetContext()->GetBody();
   const double way = GetWayTo(newEnd_), small = curve_->GetTolerance().GetParametricTolerance();
   const VyrCrvParam halfway = GetParamAhead(way / 2);
-  const auto isSame = [&](const VyrEdgeCurve* curve) { return curve == curve_ || curve_->IsSameCurve(curve); };
+  const auto isSame = [&](const VyrEdgeCurve* curve) {
+    return curve == curve_ || curve == edge_.GetCurve() || curve_->IsSameCurve(curve);
+  };
   const auto refuse = [&](const VyrEdgeCurve* curve, VyrCrvParam end) {
     if (curve != curve_ && !curve_->GetParam(curve->EvalPoint(end), end)) return;
-    const double there = GetWayTo(end);
-    if (there > small && there < way - small) ThrowSelfIntersection();
+    const double there = GetWayTo(end), least = curve == curve_ ? small : GetContext()->GetResolution();
+    if (there > least && there < way - least) ThrowSelfIntersection();
   };
   const VyrxtChainMaster* const curves = GetContext()->GetEdgeCurveReps();
   for (VyrxtAlgoElt* it = PrevElt(curves, nullptr); it; it = PrevElt(curves, it)) {

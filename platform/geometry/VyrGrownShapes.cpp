@@ -45,6 +45,10 @@ VyrGrownShapes::~VyrGrownShapes() {
   Change::Note();
 }
 
+void VyrGrownShapes::Accept() {
+  if (own_) own_->kept.clear();
+}
+
 bool VyrGrownShapes::IsNew(const VyrGeometry* object) const {
   return notes_ && object->GetTag() > notes_->lastTag;
 }

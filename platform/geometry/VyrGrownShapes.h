@@ -17,6 +17,8 @@ public:
   VyrGrownShapes(const VyrGrownShapes&) = delete;
   VyrGrownShapes& operator=(const VyrGrownShapes&) = delete;
 
+  // What has grown so far stays as it is.
+  void Accept();
   // Made since.
   bool IsNew(const VyrGeometry* object) const;
   // Limits before it changed, of a curve the largest ones; null for what has not.

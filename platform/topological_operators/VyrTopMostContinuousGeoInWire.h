@@ -17,6 +17,9 @@ private:
   VyrBody* wires_;
 };
 
+// A new curve in space in the middle of those of an edge curve. It runs as that one does, from end to end.
+VyrCurve* VyrMakeMiddleCurve(const VyrEdgeCurve& curve);
+
 // Null when an argument is missing.
 VyrTopMostContinuousGeoInWire* VyrPGMCreateTopMostContinuousGeoInWireOperator(VyrGeoFactory* factory, VyrTopData* data,
                                                                               VyrBody* wires);

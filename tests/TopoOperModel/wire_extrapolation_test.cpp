@@ -4,10 +4,12 @@
 #include "TestBodies.h"
 #include "VyrCircle.h"
 #include "VyrCurvePart.h"
+#include "VyrCylinder.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
 #include "VyrLine.h"
 #include "VyrMathConstants.h"
+#include "VyrNurbsCurve.h"
 #include "VyrPlane.h"
 #include "VyrTopLayDownWiresOnShell.h"
 #include "VyrWireExtrapolationOpImpl.h"
@@ -85,6 +87,15 @@ protected:
     }
     return {};
   }
+  // The border of a surface that begins at its low corner and runs towards high u.
+  VyrBody* MakeBorder(VyrSurface* surface) {
+    const VyrBody* const face = Keep(MakeSurfaceBody(*factory_, surface));
+    VyrBody* const body = factory_->CreateBody();
+    VyrWire* const wire = body->CreateWire();
+    wire->AddCell(CellAt<VyrEdge>(face, surface->EvalPoint(surface->GetLimits().GetParam(0.5, 0))));
+    body->AddDomain(wire);
+    return body;
+  }
   VyrPlane* Plane(const VyrMathPoint& origin, const VyrMathVector& normal) {
     return Keep(factory_->CreatePlane(VyrMathPlane(origin, normal)));
   }
@@ -114,6 +125,7 @@ TEST_F(WireExtrapolation, HasTheLengthOfItsClosedForm) {
   const auto touching = [&] {
     return onOneCurve(factory_->CreateLine(VyrMathO, VyrMathPoint(30, 0, 0)), {{10, 14}, {14, 20}, {4, 10}});
   };
+  const auto rim = [&] { return MakeBorder(factory_->CreateCylinder(VyrMathAxis(), 10, 0, 1, 0, 20)); };
   const auto byLength = [](double before, double behind) {
     return [=](VyrWireExtrapolationOpImpl& op, VyrVertex* start, VyrVertex* end) {
       op.SetExtrapolation(start, before);
@@ -142,6 +154,7 @@ TEST_F(WireExtrapolation, HasTheLengthOfItsClosedForm) {
       {"over the whole next wire", touching, byLength(6, 0), "TopOpInExtrapolWireSelfIntersection_ERR_6055"},
       {"over the start of a circle", partOfCircle, byLength(0, 45), Round(10 * (4.5 + VyrPIBY2))},
       {"back over the start of a circle", partOfCircle, byLength(5, 0), Round(10 * (1 + VyrPI / 6))},
+      {"arc beyond its surface", rim, byLength(5, 15), Round(10 * (1.5 + VyrPI / 6 + VyrPIBY2))},
   };
   // Older models lengthen the curves first.
   for (const int level : {32000, 7000}) {
@@ -157,6 +170,21 @@ TEST_F(WireExtrapolation, HasTheLengthOfItsClosedForm) {
       }
     }
   }
+}
+
+// A spline goes on beyond its surface as it does by itself.
+TEST_F(WireExtrapolation, LeavesItsSurfaceWhereThatEnds) {
+  const auto makeSpline = [&]() -> VyrCurve* {
+    return factory_->CreateNurbsCurve(3, {0, 1, 2}, {4, 1, 4},
+                                      {{0, 0, 0}, {10, 8, 0}, {20, -4, 0}, {32, 6, 0}, {45, 0, 0}});
+  };
+  const Marks mark = [](auto& op, auto* start, auto* end) {
+    op.SetExtrapolation(start, 5);
+    op.SetExtrapolation(end, 10);
+  };
+  const std::string free = Extend(Keep(MakeWireBody(*factory_, {makeSpline()})), mark);
+  VyrSurface* const wall = factory_->CreateExtrusionSurface(makeSpline(), VyrMathDirection(0, 0, 1), 0, 30);
+  EXPECT_EQ(Extend(Keep(MakeBorder(wall)), mark), free);
 }
 
 TEST_F(WireExtrapolation, StopsAtItsTarget) {
@@ -221,6 +249,15 @@ TEST_F(WireExtrapolation, RefusesInnerVertices) {
   VyrBody* const wire = Keep(MakePolyline(*factory_, {{0, 0, 0}, {4, 0, 0}, {10, 0, 0}}));
   VyrVertex* const inner = CellAt<VyrVertex>(wire, {4, 0, 0});
   EXPECT_EQ(Extend(wire, [&](auto& op, auto*, auto*) { op.SetExtrapolation(inner, 5); }), "TopOpIntShell");
+}
+
+TEST_F(WireExtrapolation, LeavesTheCurveAsItWasWhenItRefuses) {
+  VyrBody* const wire = Keep(MakeArcs(*factory_, VyrMathAxis(), 10, 0, 1, 1));
+  const VyrEdgeCurve* const curve = CellsOf<VyrEdge>(wire)[1]->GetCurve();
+  const VyrCrvLimits before = curve->GetLimits();
+  EXPECT_EQ(Extend(wire, [](auto& op, auto*, auto* end) { op.SetExtrapolation(end, 50); }),
+            "TopOpInExtrapolWireSelfIntersection_ERR_6055");
+  EXPECT_TRUE(before.IsContaining(curve->GetLimits()));
 }
 
 // Over two faces of one plane, and beyond their border. The wire may be known to lie there, or not.

@@ -23,10 +23,9 @@ namespace {
 // The way in the middle of an edge's curves, as its edge curve runs, moved so that it leads from one place to another.
 class MiddleWay {
 public:
-  explicit MiddleWay(const VyrEdge& edge) : curve_(*edge.GetCurve()) {
-    const VyrCrvLimits limits = edge.GetLimits();
-    low_ = limits.GetLow().GetParam(), high_ = limits.GetHigh().GetParam();
-  }
+  explicit MiddleWay(const VyrEdge& edge) : MiddleWay(*edge.GetCurve(), edge.GetLimits()) {}
+  MiddleWay(const VyrEdgeCurve& curve, const VyrCrvLimits& limits)
+      : curve_(curve), low_(limits.GetLow().GetParam()), high_(limits.GetHigh().GetParam()) {}
 
   VyrMathPoint GetStart() const { return GetPoint(low_); }
   VyrMathPoint GetEnd() const { return GetPoint(high_); }
@@ -73,7 +72,7 @@ private:
   void AddCubics(double from, double to, const Stretch& smooth, double tolerance, std::vector<Cubic>& cubics) const;
 
   const VyrEdgeCurve& curve_;
-  double low_ = 0, high_ = 0;
+  double low_, high_;
   VyrMathVector atLow_, atHigh_;
 };
 
@@ -211,6 +210,10 @@ VyrTopMostContinuousGeoInWire::VyrTopMostContinuousGeoInWire(VyrGeoFactory* fact
 void VyrTopMostContinuousGeoInWire::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(wires_, VyrTopCheckJournalInputBody);
   VyrTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+VyrCurve* VyrMakeMiddleCurve(const VyrEdgeCurve& curve) {
+  return MiddleWay(curve, curve.GetLimits()).MakeCurve(curve.GetTolerance().GetResolution() / 10);
 }
 
 int VyrTopMostContinuousGeoInWire::RunOperator() {
