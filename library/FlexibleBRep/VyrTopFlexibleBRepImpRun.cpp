@@ -306,8 +306,10 @@ void VyrTopFlexibleBRepImp::HandCellsOn(VyrTopHealOpeImp& healing) {
   }
 }
 
-// Faces that have got one surface may become one; around a closed surface they stay apart.
+// Faces that have got one surface may become one; around a closed surface they stay apart, and so do those of a sketch
+// of several shells.
 bool VyrTopFlexibleBRepImp::HasFacesToSimplify() const {
+  if (options_.sketcherMode && VyrAllDomainsOf<VyrShell>(bodyToHeal_).Size() > 1) return false;
   if (options_.simplifFaceMode || options_.isoParametricLevel == 1 || given_.isoParametricEdges.Size()) return false;
   VyrListPtrVyrSurface surfaces;
   int nbFaces = 0;

@@ -219,10 +219,12 @@ TEST_F(FlexibleBRepTest, MergesFacesThatGetOneSurface) {
     std::vector<VyrSurParam> outline;
     double height;
     double volume;  // 0 where the roofs stand apart
+    bool isSketch = false;
   } houses[] = {{{{0, 0}, {10, 0}, {10, 8}, {5, 10}, {0, 8}}, 9, 450},
+                {{{0, 0}, {10, 0}, {10, 8}, {5, 10}, {0, 8}}, 9, 450, true},
                 {{{0, 0}, {10, 0}, {10, 8}, {8, 9}, {6, 8}, {4, 9}, {2, 8}, {0, 9}}, 9.5, 475},
                 {{{0, 0}, {10, 0}, {10, 8}, {8, 9}, {7, 8}, {7, 4}, {3, 4}, {3, 8}, {2, 9}, {0, 8}}, 9.5, 0}};
-  for (const auto& [outline, height, volume] : houses) {
+  for (const auto& [outline, height, volume, isSketch] : houses) {
     PatchBody profile(*factory_);
     VyrPlane* const ground = factory_->CreatePlane(VyrMathPlane(VyrMathO));
     profile.AddFace(ground, {profile.MakePolygon(ground, outline)});
@@ -232,6 +234,7 @@ TEST_F(FlexibleBRepTest, MergesFacesThatGetOneSurface) {
     VyrBody* const house = Keep(push.GetResult());
     VyrSurface* const flat = Keep(MakePlane({0, height, 0}, {0, 0, 1}, {1, 0, 0}));
     const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(house);
+    if (isSketch) flexible->Set3DSketcherMode();
     for (VyrFace* const face : CellsOf<VyrFace>(house)) {
       VyrMathBox extent;
       face->GetBoundingBox(extent);

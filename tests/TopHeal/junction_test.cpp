@@ -62,7 +62,8 @@ protected:
 
 TEST_P(JunctionTest, FollowsItsSheets) {
   const Junction& it = GetParam();
-  for (const bool isTurned : {false, true}) {
+  for (const auto& [isTurned, isByFace] : {std::pair(false, false), {true, false}, {false, true}}) {
+    SCOPED_TRACE(testing::Message() << "turned " << isTurned << ", by face " << isByFace);
     std::vector<std::pair<int, Polygon>> sheets = it.sheets;
     if (isTurned) std::ranges::reverse(sheets);
     planes_.clear();
@@ -81,7 +82,10 @@ TEST_P(JunctionTest, FollowsItsSheets) {
       const auto isOff = [&](const VyrMathPoint& corner) { return plane->GetMathPlane().DistanceTo(corner) > 1e-6; };
       if (planes[number] || std::ranges::none_of(moved, isOff)) continue;
       planes[number] = MakePlane(moved);
-      flexible->ReplaceSurface(plane, planes[number]);
+      if (!isByFace) flexible->ReplaceSurface(plane, planes[number]);
+      for (VyrFace* const face : CellsOf<VyrFace>(body)) {
+        if (isByFace && face->GetSurface() == plane) flexible->SetNewSurface(face, planes[number]);
+      }
     }
     // The others find their place by themselves.
     for (VyrFace* const face : CellsOf<VyrFace>(body)) {
@@ -156,5 +160,13 @@ TEST_F(JunctionTest, StaysWhereSheetsNoLongerMeet) {
   EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
   EXPECT_FALSE(flexible->GetResult());
   EXPECT_NEAR(MeasureArea(body), area, 1e-9);
+}
+
+// Sheets that meet in pairs belong into one shell.
+TEST_F(JunctionTest, RefusesTwoSheetsAtAnEdge) {
+  VyrBody* const body = MakeSheets({{1, Leaf(10, 0)}, {2, Leaf(0, 10)}});
+  const std::unique_ptr<VyrTopFlexibleBRep> flexible = MakeOperator(body);
+  flexible->SetNewSurface(CellsOf<VyrFace>(body)[1], Keep(MakePlane(Leaf(10, 1))));
+  EXPECT_THROW(flexible->Run(), VyrTopOpIntError);
 }
 }  // namespace

@@ -206,7 +206,7 @@ void VyrTopHealOpeImp::AssociateFacEdgesForFlex() {
 void VyrTopHealOpeImp::ListEdgesInFaces() {
   for (int i = 1; i <= container_->GetNbHealEdges(); ++i) {
     VyrTopHealEdge* const edge = container_->GetHealEdge(i);
-    if (edge->IsWire()) continue;
+    if (edge->IsWire() || edge->IsNonManifold()) continue;
     edge->Prepare();
     edge->GetFace1()->Append(edge);
     if (!edge->IsFreeBorder()) edge->GetFace2()->Append(edge);

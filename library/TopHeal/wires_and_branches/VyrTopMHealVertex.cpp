@@ -91,6 +91,7 @@ void VyrTopMHealVertex::ConvertEdges(const VyrListPtrVyrCell& cells, VyrListPtrV
       Link(edge, [&](VyrVertex* other) { return container->GetOrCreateHealVertex(other, stateForCreation_, nullptr); });
     } else {
       VyrTopMHealEdge* const edge = container->GetOrCreateMHealEdge(edgeCell, stateForCreation_);
+      if (!edge) ThrowBadTopology();  // it has two faces only
       edge->SetNonManifoldFaces(faces, shells);
       edges.Append(edge);
       Link(edge, [&](VyrVertex* other) { return container->GetOrCreateMHealVertex(other, stateForCreation_); });
