@@ -1,6 +1,7 @@
 #include "VyrNewtonConvergeDistanceMax.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VyrBody.h"
 #include "VyrEdge.h"
@@ -8,6 +9,7 @@
 #include "VyrFace.h"
 #include "VyrFaceLocator.h"
 #include "VyrGeoFactory.h"
+#include "VyrMathConstants.h"
 #include "VyrPerpendicularFeet.h"
 #include "VyrSurface.h"
 #include "VyrWarnIfAsked.h"
@@ -90,20 +92,21 @@ bool VyrNewtonConvergeDistanceMax::Try(const VyrPerpendicularFeet& feet, const V
 
 void VyrNewtonConvergeDistanceMax::ClimbInFace(const VyrPerpendicularFeet& feet, VyrFace* face, VyrSurParam& at,
                                                double step) {
-  constexpr double kWays[][2] = {{1, 0}, {0, 1}, {-1, 0}, {0, -1}, {1, 1}, {-1, 1}, {-1, -1}, {1, -1}};
+  // Few ways lead on where the foot is on the border of the first body. Turned by this, they spread evenly.
+  constexpr double kTurn = 0.381966 * Vyr2PI;
   const double least = GetFactory()->GetTolerance().GetParametricTolerance();
   const double smallLength = GetFactory()->GetTolerance().GetSmallLength();
-  while (step > least) {
-    const bool isHigher = std::any_of(std::begin(kWays), std::end(kWays), [&](const double(&way)[2]) {
-      const VyrSurParam next(at.GetU() + step * way[0], at.GetV() + step * way[1], at.GetReference());
-      // Within the resolution a place beyond the border would count.
-      if (VyrLocateInFace(face, next, smallLength).position > 0 || !Try(feet, face->GetSurface()->EvalPoint(next)))
-        return false;
+  for (double angle = 0; step > least;) {
+    const VyrSurParam next(at.GetU() + step * std::cos(angle), at.GetV() + step * std::sin(angle), at.GetReference());
+    // Within the resolution a place beyond the border would count.
+    if (VyrLocateInFace(face, next, smallLength).position <= 0 && Try(feet, face->GetSurface()->EvalPoint(next))) {
       at = next;
       bestCells_[1] = face;
-      return true;
-    });
-    if (!isHigher) step /= 2;
+      step *= 2;
+    } else {
+      angle += kTurn;
+      step *= 0.97;
+    }
   }
 }
 

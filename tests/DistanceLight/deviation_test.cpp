@@ -96,6 +96,16 @@ TEST_F(Deviation, IsRefinedAcrossEdges) {
   }
 }
 
+// Up a slope, to the border of the first body and on along it to the corner.
+TEST_F(Deviation, IsRefinedOverTheBorderOfTheFirstBody) {
+  VyrBody* const plate = Keep(MakeSheet(*factory_, {-50, -50, 0}, {100, 0, 0}, {0, 100, 0}));
+  const VyrMathVector up(std::cos(0.5), std::sin(0.5), 0.1), level(-std::sin(0.5), std::cos(0.5), 0);
+  VyrBody* const slope = Keep(MakeSheet(*factory_, VyrMathPoint(0, 0, 10) - (up + level) * 80, up * 160, level * 160));
+  VyrNewtonConvergeDistanceMax refining(plate, slope, {0, 0, 0}, {0, 0, 10}, factory_, &data_);
+  ASSERT_EQ(refining.Run(), 0);
+  EXPECT_NEAR(refining.GetDistance(), 10 + 5 * (std::cos(0.5) + std::sin(0.5)), 1e-3);
+}
+
 TEST_F(Deviation, IsAskedOfFacesOnly) {
   VyrBody* const plate = Keep(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 10, 0}));
   EXPECT_THROW(Make(plate, Keep(MakePolyline(*factory_, {{0, 0, 1}, {5, 0, 1}})))->Run(), VyrTopOpIntError);
