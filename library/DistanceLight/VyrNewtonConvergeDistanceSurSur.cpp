@@ -166,9 +166,12 @@ bool VyrNewtonConvergeDistanceSurSur::Converge() {
     }
     const double now = feet[0].point.DistanceTo(feet[1].point);
     const bool isThere = std::abs(now - distance) <= kSharpness;
-    if (!isThere && !(now > distance)) return false;
+    // The last small steps may lower it a little.
+    if (!isThere && !(now > distance - GetFactory()->GetResolution())) return false;
     distance = now;
     if (!isThere) continue;
+    // Below the start lies a minimum.
+    if (now < GetDistance() - kSharpness) return false;
     std::copy(feet, feet + 2, feet_);
     return true;
   }

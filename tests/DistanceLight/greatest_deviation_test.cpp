@@ -25,6 +25,7 @@ TEST_F(GreatestDeviation, IsReachedFromNearbyAcrossBorders) {
     const char* warning;
   } rows[] = {
       {"spheres", outer, inner, {{-20, -22, 1}, {-3, -4, 2}}, 25, nullptr},
+      {"spheres, beyond the top and back", outer, inner, {{-15, -24, 12}, {0, 0, 0}}, 25, nullptr},
       {"spheres across their seams", outer, inner, {{-17, -24.5, -1}, {-3, -4, 2}}, 25, nullptr},
       {"planes", floor, roof, {{15, 15, 1}, {12, 12, 8}}, 7, nullptr},
       {"planes that are not opposite there", floor, roof, {{1, 1, 1}, {12, 12, 8}}, 7, nullptr},
@@ -32,6 +33,12 @@ TEST_F(GreatestDeviation, IsReachedFromNearbyAcrossBorders) {
        outer,
        inner,
        {{20, 21, 1}, {9, 12, 0}},
+       -1,
+       "TopOpInDistanceMaxWarning_ERR_5021"},
+      {"from close beside the least",
+       outer,
+       inner,
+       {{18.2, 23.85, 0.1}, {9, 12, 0}},
        -1,
        "TopOpInDistanceMaxWarning_ERR_5021"},
   };
