@@ -81,6 +81,8 @@ TEST_F(CorneredParallels, InAPlane) {
   VyrBody* const hook = Keep(
       MakeWireBody(*factory_, {factory_->CreateCircle(VyrMathPlane(VyrMathO, {1, 0, 0}, {0, 1, 0}), 5, 0, 1.5 * VyrPI),
                                factory_->CreateLine(VyrMathPoint(0, -5, 0), VyrMathPoint(20, -5, 0))}));
+  VyrBody* const zigzag =
+      Keep(MakePolyline(*factory_, {{-8, 29, 0}, {-35, -35, 0}, {43, 38, 0}, {-11, 13, 0}, {25, 24, 0}}));
   const struct {
     const char* what;
     VyrBody* wire;
@@ -112,7 +114,8 @@ TEST_F(CorneredParallels, InAPlane) {
                {"round one edge, straight", single, 2, 1, VyrExtrapolThickWireStraight, 1, 18},
                {"outside a six", six, 3, 1, VyrExtrapolTangency, 1, 85},
                {"inside a six", six, 3, -1, VyrExtrapolTangency, 2, 43},
-               {"inside a hook", hook, 3, 1, VyrExtrapolCorner, 2, 3 * VyrPI + 20 - 2 * std::sqrt(5)}};
+               {"inside a hook", hook, 3, 1, VyrExtrapolCorner, 2, 3 * VyrPI + 20 - 2 * std::sqrt(5)},
+               {"beside a zigzag", zigzag, 2, 1, VyrExtrapolCorner, 3, 162.33973}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
     VyrBody* const result = Offset(one.wire, sheet, one.distance, one.side, one.kind);

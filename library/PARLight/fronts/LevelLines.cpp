@@ -172,7 +172,8 @@ bool LevelLines::IsBehindWire(const Spot& spot) const {
   const VyrMathPoint nearest = wire_.FindWay(spot.node.point).to;
   // Edges of a joined wire may reach past each other: there it only turns.
   const auto isInGap = [&](const VyrVertex* corner) {
-    return corner->GetMathPoint().DistanceTo(nearest) < 2 * VyrGetSpreadOf(*corner);
+    const double reach = 2 * VyrGetSpreadOf(*corner);
+    return reach > resolution_ / 10 && corner->GetMathPoint().DistanceTo(nearest) < reach;
   };
   if (std::ranges::any_of(VyrCellsOf<VyrVertex>(&guide_), isInGap)) return false;
   double aside = 0;  // at a corner of both edges together
