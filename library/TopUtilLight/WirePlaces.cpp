@@ -27,11 +27,16 @@ WirePlaces::Way WirePlaces::FindWay(const VyrMathPoint& place, double within) co
 }
 
 bool WirePlaces::HasNearer(const VyrTopology* others, double distance, int steps) const {
-  return std::ranges::any_of(VyrCellsOf<VyrEdge>(others), [&](const VyrEdge* edge) {
+  const WirePlaces lines(others);
+  return HasNearerPlace(lines.edges_, distance, steps) || lines.HasNearerPlace(edges_, distance, steps);
+}
+
+bool WirePlaces::HasNearerPlace(const VyrListPtrVyrEdge& others, double distance, int steps) const {
+  return std::ranges::any_of(others, [&](const VyrEdge* edge) {
     for (int i = 0; i <= steps; ++i) {
       VyrCrvParam at;
       at.SetParam(static_cast<double>(i) / steps, edge->GetLimits());
-      if (FindWay(edge->GetCurve()->EvalPoint(at)).length < distance) return true;
+      if (FindWay(edge->GetCurve()->EvalPoint(at), distance).edge) return true;
     }
     return false;
   });

@@ -16,10 +16,13 @@ public:
   };
   // Without an edge when none is nearer than `within`.
   Way FindWay(const VyrMathPoint& place, double within = VyrMathInfinite) const;
-  // Whether an edge of the others comes nearer than the distance, looked at in so many even steps from end to end.
+  // Whether an edge of the others comes nearer than the distance, looked at in so many even steps from end to end of
+  // all edges on both sides.
   bool HasNearer(const VyrTopology* others, double distance, int steps) const;
 
 private:
+  bool HasNearerPlace(const VyrListPtrVyrEdge& others, double distance, int steps) const;
+
   VyrListPtrVyrEdge edges_;
   VyrBoxTree tree_;
 };

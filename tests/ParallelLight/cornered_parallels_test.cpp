@@ -83,6 +83,15 @@ TEST_F(CorneredParallels, InAPlane) {
                                factory_->CreateLine(VyrMathPoint(0, -5, 0), VyrMathPoint(20, -5, 0))}));
   VyrBody* const zigzag =
       Keep(MakePolyline(*factory_, {{-8, 29, 0}, {-35, -35, 0}, {43, 38, 0}, {-11, 13, 0}, {25, 24, 0}}));
+  VyrBody* const crook = Keep(MakeWireBody(
+      *factory_, {factory_->CreateLine(VyrMathPoint(-28, 18, 0), VyrMathPoint(44, 18, 0)),
+                  factory_->CreateLine(VyrMathPoint(44, 18, 0), VyrMathPoint(44, -17, 0)),
+                  factory_->CreateLine(VyrMathPoint(44, -17, 0), VyrMathPoint(28.5, -17, 0)),
+                  factory_->CreateLine(VyrMathPoint(28.5, -17, 0), VyrMathPoint(28.5, 12, 0)),
+                  factory_->CreateCircle(VyrMathPlane({31.5, 12, 0}, {-1, 0, 0}, {0, 1, 0}), 3, 0, VyrPI)}));
+  // Its end comes near the middle of its own first line.
+  VyrBody* const coil =
+      Keep(MakePolyline(*factory_, {{-28, 18, 0}, {44, 18, 0}, {44, -17, 0}, {32, -17, 0}, {32, 15, 0}}));
   const struct {
     const char* what;
     VyrBody* wire;
@@ -115,7 +124,9 @@ TEST_F(CorneredParallels, InAPlane) {
                {"outside a six", six, 3, 1, VyrExtrapolTangency, 1, 85},
                {"inside a six", six, 3, -1, VyrExtrapolTangency, 2, 43},
                {"inside a hook", hook, 3, 1, VyrExtrapolCorner, 2, 3 * VyrPI + 20 - 2 * std::sqrt(5)},
-               {"beside a zigzag", zigzag, 2, 1, VyrExtrapolCorner, 3, 162.33973}};
+               {"inside a crook", crook, 2, -1, VyrExtrapolTangency, 2, 133.5 + VyrPI},
+               {"beside a zigzag", zigzag, 2, 1, VyrExtrapolCorner, 3, 162.33973},
+               {"inside a coil", coil, 2, -1, VyrExtrapolTangency, 2, 139 - 2 * std::sqrt(3)}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
     VyrBody* const result = Offset(one.wire, sheet, one.distance, one.side, one.kind);

@@ -296,6 +296,17 @@ TEST_F(GeodesicParallel, KeepsItsDistanceFromAllWires) {
   EXPECT_NEAR(MeasureLength(result), 40, 1e-3);
 }
 
+// Its end comes near the middle of its own long first line.
+TEST_F(GeodesicParallel, PassesAnEndOfItsWire) {
+  VyrBody* const shell = Join({Keep(MakeSheet(*factory_, {0, 0, 0}, {100, 0, 0}, {0, 40, 0})),
+                               Keep(MakeSheet(*factory_, {0, 40, 0}, {100, 0, 0}, {0, 10, 10}))},
+                              0.01);
+  VyrBody* const coil = Keep(MakePolyline(*factory_, {{2, 30, 0}, {92, 30, 0}, {92, 10, 0}, {50, 10, 0}, {50, 27, 0}}));
+  const VyrBody* const result = Offset(coil, shell, 2, -1);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(MeasureLength(result), 88 + 16 + 38 + 15 - 2 * std::sqrt(3), 1e-3);
+}
+
 // Down the walls of a narrow block ways from a short line cross one another: all that they reach is nearer to its ends.
 TEST_F(GeodesicParallel, LeavesNothingWhereAllIsNearer) {
   VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-9, -7, -40}, 18, 14, 40)));

@@ -595,11 +595,12 @@ bool FrontWires::Sweeps(const VyrBody* wires, double room) const {
     edge->GetLyingOnCells(shell_, carriers);
     const int face = carriers.Size() ? rays.FindFace(VyrAs<VyrFace>(carriers[1])) : -1;
     // What was carried on over a round edge is nearest just beside it.
-    constexpr int kSteps = 10;
     constexpr double kAtEnd = 1e-3;
-    for (int i = 0; i <= kSteps && face >= 0; ++i) {
+    // Of a long edge only a piece as short as the distance may be too near, as where it passes an end of the wire.
+    const int steps = static_cast<int>(std::clamp(4 * edge->GetLength() / distance_, 10.0, 1000.0));
+    for (int i = 0; i <= steps && face >= 0; ++i) {
       VyrCrvParam at;
-      at.SetParam(std::clamp(static_cast<double>(i) / kSteps, kAtEnd, 1 - kAtEnd), edge->GetLimits());
+      at.SetParam(std::clamp(static_cast<double>(i) / steps, kAtEnd, 1 - kAtEnd), edge->GetLimits());
       if (band_->MeasureDepth(face, rays.FindParam(face, edge->GetCurve()->EvalPoint(at))) < least) return true;
     }
     return false;
