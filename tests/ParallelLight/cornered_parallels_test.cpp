@@ -92,6 +92,8 @@ TEST_F(CorneredParallels, InAPlane) {
   // Its end comes near the middle of its own first line.
   VyrBody* const coil =
       Keep(MakePolyline(*factory_, {{-28, 18, 0}, {44, 18, 0}, {44, -17, 0}, {32, -17, 0}, {32, 15, 0}}));
+  VyrBody* const narrow = Keep(
+      MakePolyline(*factory_, {{43, -26, 0}, {-18, 2, 0}, {-9, -27, 0}, {37, -40, 0}, {40, -29, 0}, {15, -20, 0}}));
   const struct {
     const char* what;
     VyrBody* wire;
@@ -126,7 +128,8 @@ TEST_F(CorneredParallels, InAPlane) {
                {"inside a hook", hook, 3, 1, VyrExtrapolCorner, 2, 3 * VyrPI + 20 - 2 * std::sqrt(5)},
                {"inside a crook", crook, 2, -1, VyrExtrapolTangency, 2, 133.5 + VyrPI},
                {"beside a zigzag", zigzag, 2, 1, VyrExtrapolCorner, 3, 162.33973},
-               {"inside a coil", coil, 2, -1, VyrExtrapolTangency, 2, 139 - 2 * std::sqrt(3)}};
+               {"inside a coil", coil, 2, -1, VyrExtrapolTangency, 2, 139 - 2 * std::sqrt(3)},
+               {"beside lines with hardly room between them", narrow, 2, 1, VyrExtrapolCorner, 2, 163.75318}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
     VyrBody* const result = Offset(one.wire, sheet, one.distance, one.side, one.kind);

@@ -90,7 +90,9 @@ std::vector<FrontWires::Chain> LevelLines::Find() const {
 
 // Where a string first comes as far from the wire. One that has crossed the wire before leads to its other side.
 std::optional<LevelLines::Spot> LevelLines::FindStart(const ShellRays::Ray& string) const {
-  constexpr int kSteps = 8, kHalvings = 30;
+  constexpr int kHalvings = 30;
+  constexpr double kLongestStep = 0.125;  // of a leg
+  constexpr double kLeastStep = 0.025;    // in distances: between two lines of the wire there may be hardly more room
   std::optional<WirePlaces::Way> last;
   for (const ShellRays::Leg& leg : string.legs) {
     const VyrMathVector2D way = leg.to - leg.from;
@@ -110,8 +112,10 @@ std::optional<LevelLines::Spot> LevelLines::FindStart(const ShellRays::Ray& stri
       return self(self, from, a, middle, between) || self(self, middle, between, to, b);
     };
     if (!last) last = look(0);
-    for (int i = 0; i < kSteps; ++i) {
-      double low = double(i) / kSteps, high = double(i + 1) / kSteps;
+    for (double low = 0, high = 0; low < 1; low = high) {
+      // No place before is far enough.
+      const double ahead = std::max(distance_ - last->length, kLeastStep * distance_) / (leg.end - leg.start);
+      high = std::min(low + std::min(ahead, kLongestStep), 1.0);
       const WirePlaces::Way next = look(high);
       if (next.from.DistanceTo(last->from) < resolution_ / 10) continue;
       if (crosses(crosses, low, *last, high, next)) return std::nullopt;
