@@ -311,7 +311,16 @@ TEST_F(GeodesicParallel, PassesAnEndOfItsWire) {
 TEST_F(GeodesicParallel, LeavesNothingWhereAllIsNearer) {
   VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-9, -7, -40}, 18, 14, 40)));
   VyrBody* const line = Keep(MakePolyline(*factory_, {{-3, 3, 0}, {3, -3, 0}}));
-  for (const short side : {1, -1}) EXPECT_EQ(Offset(line, block, 19, side, VyrExtrapolCorner), nullptr);
+  for (const short side : {1, -1}) {
+    const std::unique_ptr<VyrDistanceTool> tool = MakeTool(19, side);
+    const std::unique_ptr<VyrExtrapolParallelTool> joints(
+        CreateExtrapolParallelTool(factory_, &data_, tool.get(), block, VyrExtrapolCorner));
+    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(joints.get(), line));
+    op->SetWarningMode(VyrKroWarningOn);
+    op->Run();
+    EXPECT_FALSE(op->GetResult());
+    EXPECT_TRUE(std::unique_ptr<VyrTopOpInError>(op->GetWarning()));
+  }
 }
 
 // The first edge is short and comes from the border: its own parallel has no room, and that of the next one must stay

@@ -58,6 +58,7 @@
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSubdBooleanCleaner.h"
 #include "VyrTopDistanceTool.h"
+#include "VyrWarnIfAsked.h"
 #include "VyrWire.h"
 #include "VyrWithReason.h"
 #include "WirePreparation.h"
@@ -106,7 +107,13 @@ void TraceInstead(VyrParallelRun& run, VyrError& error) {
 
 // Leaves the parallel in `run.relimited`.
 void OffsetWire(VyrParallelRun& run) {
-  if (TraceFront(run, true)) return;
+  if (TraceFront(run, true)) {
+    const bool isClosed = run.wire->GetDomain(1)->IsClosed();
+    if (!run.relimited)
+      VyrWarnIfAsked(*run.op, isClosed ? "TopOpInParallelRelimitationNullSolution_WNG_8980"
+                                       : "TopOpInParallelReorderingPb_WNG_6327");
+    return;
+  }
   try {
     ComputeG1Parallels(run);
     JoinParallels(run);
