@@ -362,7 +362,10 @@ void VyrPolyCutOper::PrepareCut(VyrPolyCuttingBody& cutting, const VyrListPtrVyr
   for (const int i : {0, 1}) {
     if (extrapolation_ && sides_[i] != 0 && inputs[i + 1]->GetDimension() >= 2) cutting.CarryOn(inputs[i + 1]);
   }
-  if (dimension_ == 1 && !stopAtClosure_ && cutting.IsSingleVertex() && inputs[1]->GetDomain(1)->IsClosed()) {
+  // A point lies once on each wire that it touches.
+  const auto isPoint = [](const VyrBody* body) { return body && !body->GetDimension() && body->GetNbDomains() == 1; };
+  const bool isCutOnce = isPoint(cutting.GetBody()) || isPoint(inputs[2]);
+  if (dimension_ == 1 && !stopAtClosure_ && isCutOnce && inputs[1]->GetDomain(1)->IsClosed()) {
     throw VyrInvalidPropagate(kVyrClosedWireCutOnce);
   }
 }

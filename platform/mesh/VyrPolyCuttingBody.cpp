@@ -1,6 +1,7 @@
 #include "VyrPolyCuttingBody.h"
 
 #include "VyrBody.h"
+#include "VyrCellsOf.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
@@ -50,10 +51,6 @@ VyrBody* VyrPolyCuttingBody::Release() {
   return std::exchange(body_, nullptr);
 }
 
-bool VyrPolyCuttingBody::IsSingleVertex() const {
-  return body_ && body_->GetNbDomains() == 1 && body_->GetDimension() == 0;
-}
-
 VyrBody* VyrPolyCuttingBody::Intersect(VyrBody* first, VyrBody* second) {
   VyrTopBooleanOperator op(factory_, &data_);
   const bool isWire = first->GetDimension() == 1, isOtherWire = second->GetDimension() == 1;
@@ -87,7 +84,8 @@ VyrBody* VyrPolyCuttingBody::LayDownWires(VyrBody* shell, VyrBody* wires) {
   return lay.GetResult();
 }
 
-// On a shell by its own lay-down; on a wire each vertex goes to the nearest edge within the tolerance.
+// On a shell by its own lay-down; on each wire a vertex goes to the nearest edge within the tolerance. Wires may share
+// edges.
 VyrBody* VyrPolyCuttingBody::LayDownVertices(VyrBody* support, VyrBody* vertices) {
   if (support->GetDimension() >= 2) {
     VyrTopLayDownVxOnShell lay(factory_, &data_, vertices, support);
@@ -95,17 +93,13 @@ VyrBody* VyrPolyCuttingBody::LayDownVertices(VyrBody* support, VyrBody* vertices
     lay.Run();
     return lay.GetResult();
   }
-  VyrListPtrVyrCell edges, points;
-  support->GetAllCells(edges, 1);
-  vertices->GetAllCells(points, 0);
   VyrTopologicalOperator op(factory_, &data_);
   VyrBody* laid = nullptr;
-  for (VyrCell* point : points) {
-    const VyrMathPoint place = static_cast<VyrVertex*>(point)->GetMathPoint();
+  const auto lay = [&](VyrVertex* point, const VyrDomain* wire, VyrListPtrVyrEdge& reached) {
+    const VyrMathPoint place = point->GetMathPoint();
     VyrEdge* nearestEdge = nullptr;
     double least = tolerance_, ratioThere = 0;
-    for (VyrCell* cell : edges) {
-      auto* edge = static_cast<VyrEdge*>(cell);
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) {
       VyrMathPoint nearest;
       double ratio;
       const double distance = DistanceMinToSegment(place, edge->GetStartVertex()->GetMathPoint(),
@@ -113,7 +107,8 @@ VyrBody* VyrPolyCuttingBody::LayDownVertices(VyrBody* support, VyrBody* vertices
       if (distance > least || (nearestEdge && distance == least)) continue;
       nearestEdge = edge, least = distance, ratioThere = ratio;
     }
-    if (!nearestEdge) continue;
+    if (!nearestEdge || reached.Locate(nearestEdge)) return;
+    reached.Append(nearestEdge);
     VyrCrvParam start, end, at;
     nearestEdge->GetEndParams(start, end);
     at.SetParam(ratioThere, start, end);
@@ -125,6 +120,10 @@ VyrBody* VyrPolyCuttingBody::LayDownVertices(VyrBody* support, VyrBody* vertices
     VyrEdgeCurve* curve = nearestEdge->GetCurve();
     op.SplitVertex(support, nearestEdge, vertex, factory_->CreatePointOnEdgeCurve(curve, curve, at));
     if (data_.GetJournal()) data_.GetJournal()->ReportCreation({point, nearestEdge}, vertex);
+  };
+  for (VyrVertex* const point : VyrCellsOf<VyrVertex>(vertices)) {
+    VyrListPtrVyrEdge reached;
+    for (const VyrDomain* const wire : VyrDomainsOf(support)) lay(point, wire, reached);
   }
   return laid;
 }

@@ -12,7 +12,6 @@ public:
 
   // Null when the bodies do not meet.
   VyrBody* GetBody() const { return body_; }
-  bool IsSingleVertex() const;
   // Carries the wires on to the border of a shell, unless they part it already.
   void CarryOn(VyrBody* shell);
   // The caller's from then on.

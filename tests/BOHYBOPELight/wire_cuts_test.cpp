@@ -125,6 +125,22 @@ TEST_F(WireSplits, PartJoinedWiresInTheirGap) {
   }
 }
 
+TEST_F(WireSplits, PartAllWiresThatMeetInAPoint) {
+  VyrBody* const wires = Keep(MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}}));
+  wires->AddDomain(Keep(MakePolyline(*factory_, {{5, -3, 0}, {5, 4, 0}}))->GetDomain(1));
+  VyrBody* const point = Keep(MakePointBody(*factory_, {5, 0, 0}));
+  for (const bool isPolyhedral : {false, true}) {
+    if (isPolyhedral) wires->MarkPolyhedral();
+    EXPECT_NEAR(MeasureLength(SplitWire(wires, point, -1)), 5 + 4, 1e-6);
+    EXPECT_NEAR(MeasureLength(SplitWire(wires, point, 1)), 5 + 3, 1e-6);
+  }
+  // A ring that is cut there stays whole.
+  VyrBody* const touched = Keep(MakePolyline(*factory_, {{0, 0, 0}, {9, 0, 0}}));
+  touched->AddDomain(Keep(MakeArcs(*factory_, AxisAt({5, 2, 0}, kX, kY), 2, 0, 2 * kPi))->GetDomain(1));
+  EXPECT_NEAR(MeasureLength(SplitWire(touched, point, -1)), 4 + 4 * kPi, 1e-6);
+  EXPECT_NEAR(MeasureLength(SplitWire(touched, point, 1)), 5 + 4 * kPi, 1e-6);
+}
+
 // The shell on which a wire lies has an edge where the wire is cut.
 TEST_F(WireSplits, PartLaidWiresAtTheirVertices) {
   VyrBody* const shell = Keep(MakeGridShell(*factory_, 2));

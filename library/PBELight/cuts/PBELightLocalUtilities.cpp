@@ -6,6 +6,7 @@
 #include "VyrCheckCurve.h"
 #include "VyrContactNodes.h"
 #include "VyrCrvLimits.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrEdgeCurve.h"
 #include "VyrIsMissing.h"
@@ -43,20 +44,25 @@ PlaceOnEdge FindNearestPlace(const VyrMathPoint& point, const VyrListPtrVyrEdge&
   return nearest;
 }
 
-VyrBody* LayPointsOnWires(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* points, VyrBody* wires,
-                          double tolerance) {
+// Each point comes once on each of the wires that it touches; wires may share edges.
+VyrBody* LayPointsOnWires(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* points,
+                          const std::vector<VyrListPtrVyrEdge>& wires, double tolerance) {
   VyrScratch<VyrBody> result(factory, factory->CreateBody());
   VyrTopologicalOperator layer(factory, topData, result.Get());
-  const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(wires);
   for (VyrVertex* const source : VyrCellsOf<VyrVertex>(points)) {
-    const PlaceOnEdge place = FindNearestPlace(source->GetMathPoint(), edges, factory->GetResolution());
-    if (!place.edge || place.distance > tolerance) continue;
-    VyrVertexInVolume* const domain = result.Get()->CreateVertexDomain();
-    VyrVertex* const vertex = result.Get()->CreateVertex(factory->CreateCartesianPoint(place.point));
-    domain->AddCell(vertex);
-    result.Get()->AddDomain(domain);
-    layer.SplitVertex(result.Get(), place.edge, vertex, vertex->GetPoint()->GetPoint(1));
-    if (VyrKroJournalList* const journal = topData->GetJournal()) journal->ReportCreation({source, place.edge}, vertex);
+    VyrListPtrVyrEdge reached;
+    for (const VyrListPtrVyrEdge& edges : wires) {
+      const PlaceOnEdge place = FindNearestPlace(source->GetMathPoint(), edges, factory->GetResolution());
+      if (!place.edge || place.distance > tolerance || reached.Locate(place.edge)) continue;
+      reached.Append(place.edge);
+      VyrVertexInVolume* const domain = result.Get()->CreateVertexDomain();
+      VyrVertex* const vertex = result.Get()->CreateVertex(factory->CreateCartesianPoint(place.point));
+      domain->AddCell(vertex);
+      result.Get()->AddDomain(domain);
+      layer.SplitVertex(result.Get(), place.edge, vertex, vertex->GetPoint()->GetPoint(1));
+      VyrKroJournalList* const journal = topData->GetJournal();
+      if (journal) journal->ReportCreation({source, place.edge}, vertex);
+    }
   }
   if (!result.Get()->GetNbDomains()) return nullptr;
   VyrTopCutting::DesactivateCutting(result.Get());
@@ -77,7 +83,11 @@ VyrBody* Run(LayDown& layDown, double tolerance) {
 VyrBody* VyrLayDownForCut(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* body, VyrBody* support,
                           double tolerance) {
   if (VyrIsMissing({factory, topData, body, support})) return nullptr;
-  if (support->GetDimension() == 1) return LayPointsOnWires(factory, topData, body, support, tolerance);
+  if (support->GetDimension() == 1) {
+    std::vector<VyrListPtrVyrEdge> wires;
+    for (VyrDomain* const wire : VyrDomainsOf(support)) wires.push_back(VyrCellsOf<VyrEdge>(wire));
+    return LayPointsOnWires(factory, topData, body, wires, tolerance);
+  }
   if (body->GetDimension() == 0) {
     VyrTopLayDownVxOnShell layDown(factory, topData, body, support);
     return Run(layDown, tolerance);
@@ -91,6 +101,9 @@ VyrBody* VyrGetCellByLayDown(VyrBody* body, VyrBody* support, VyrGeoFactory* fac
                              VyrSoftwareConfiguration* configuration) {
   if (VyrIsMissing({factory})) return nullptr;
   VyrTopData data(configuration);
+  if (body && support && support->GetDimension() == 1) {
+    return LayPointsOnWires(factory, &data, body, {VyrCellsOf<VyrEdge>(support)}, factory->GetResolution());
+  }
   return VyrLayDownForCut(factory, &data, body, support, factory->GetResolution());
 }
 

@@ -99,14 +99,21 @@ VyrHybSplitWire::Choice VyrHybSplitWire::Cut() {
 void VyrHybSplitWire::Disconnect(VyrWire* wire) {
   VyrWire* const copy = GetCopy(wire);
   if (VyrIsMissing({copy})) throw VyrUnexpectedHybInput<VyrTopOpInError>("a domain has no copy to cut");
-  const bool isCutOnce = duplicatedCuttingBody_ && duplicatedCuttingBody_->GetNbDomains() == 1 &&
-                         duplicatedCuttingBody_->GetDomain(1)->GetDimension() == 0;
-  if (wire->IsClosed() && copy->IsTouched() && isCutOnce && GetErrorForClosedWireWithSingleVertexMode() &&
+  if (wire->IsClosed() && copy->IsTouched() && PartsNothing() && GetErrorForClosedWireWithSingleVertexMode() &&
       VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Split_ClosedWireBySingleVertex)) {
     throw VyrInvalidPropagate(kVyrClosedWireCutOnce);
   }
   SetWireClosureDiagnosis(splittingBody_->GetDimension() == 2 ? MakeDisconnectionWithSigns(bodyToSplit_, wire, 0)
                                                               : MakeDisconnection(bodyToSplit_, wire));
+}
+
+// A point lies once on each wire that it touches. An open one falls apart there, closed ones alone do not.
+bool VyrHybSplitWire::PartsNothing() const {
+  const auto isPoint = [](const VyrBody* body) { return body && !body->GetDimension() && body->GetNbDomains() == 1; };
+  const auto staysWhole = [](const VyrWire* wire) { return wire->IsClosed() || !wire->IsTouched(); };
+  if (isPoint(duplicatedCuttingBody_)) return true;
+  const bool isLaidHere = duplicatedCuttingBody_ && !GetInputCuttingBody() && isPoint(splittingBody_);
+  return isLaidHere && std::ranges::all_of(GetWires(bodyToSplit_), staysWhole);
 }
 
 VyrWire* VyrHybSplitWire::GetCopy(VyrWire* wire) const {
