@@ -272,6 +272,16 @@ TEST_F(Projections, HaveTheLengthsOfClosedForms) {
       {"point beside a line", Point({1, 1, 5}), Line({0, 0, 0}, {10, 0, 0}), {}, {0}, std::sqrt(26)},
       {"point past a line", Point({-1, 1, 5}), Line({0, 0, 0}, {10, 0, 0}), {}, {}},
       {"point in the middle of a circle", Point({0, 0, 4}), Circle({0, 0, 0}, 2), {}, {4 * kPi}, std::sqrt(20)},
+      {"two points above that",
+       [](VyrGeoFactory& f) {
+         VyrBody *const points = MakePointBody(f, {0, 0, 4}), *const other = MakePointBody(f, {0, 0, 9});
+         points->AddDomain(other->GetDomain(1));
+         f.Remove(other);
+         return points;
+       },
+       Circle({0, 0, 0}, 2),
+       {},
+       {4 * kPi}},
   };
   for (const Case& it : cases) {
     for (const int run : {0, 1, 2, 3}) {

@@ -79,12 +79,25 @@ void VyrHybProjectVxOnWire::ProjectOnEdge(VyrVertex* vertex, VyrEdge* edge) {
     VyrCrvParam start, end;
     feet->GetCurveParams(1, start, end);
     const VyrCrvLimits stretch(start, end);
+    if (const int known = FindStretch(edge, stretch)) {
+      distances_[known] = std::max(distances_[known], feet->GetCurveDistance());
+      ReportCreationOnElem(vertex, resultCells_[known], nullptr);
+      continue;
+    }
     VyrEdge* const image = MakeIsolateEdge(GetStockBody(), edge->GetCurve(), &stretch);
     StoreAndReport(image, vertex, edge, feet->GetCurveDistance());
     AddKnown(image->GetStartVertex());
     AddKnown(image->GetEndVertex());
     DumpStep("       --- Distance de Projection (E_", image->GetPersistentTag(), ") = ", feet->GetCurveDistance());
   }
+}
+
+int VyrHybProjectVxOnWire::FindStretch(const VyrEdge* edge, const VyrCrvLimits& stretch) const {
+  for (int i = firstUnassembled_; i <= resultCells_.Size(); ++i) {
+    if (supportCells_[i] != edge || resultCells_[i]->GetDimension() != 1) continue;
+    if (static_cast<VyrEdge*>(resultCells_[i])->GetLimits().IsContaining(stretch)) return i;
+  }
+  return 0;
 }
 
 bool VyrHybProjectVxOnWire::PlaceLying(VyrVertex* vertex, VyrEdge* edge) {
