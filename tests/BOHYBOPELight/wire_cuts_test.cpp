@@ -81,6 +81,9 @@ TEST_F(WireSplits, KeepTheirSide) {
       EXPECT_NEAR(result ? MeasureLength(result) : 0, length, 1e-6);
     }
   }
+  VyrBody *const wire = Keep(base(*factory_)), *const wall = Keep(Wall(4)(*factory_));
+  const Front ofShells(VyrCreateTopSplit(factory_, NewData(), wire, 2, wall, nullptr));
+  RunToError(*ofShells, "TopOpIntHybOpUnexpectedOperatorInput_ERR_7550");
 }
 
 // A line touches an arc from outside. Moved or turned by a hair it crosses it twice, or passes beside it.

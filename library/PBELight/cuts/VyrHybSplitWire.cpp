@@ -73,6 +73,9 @@ void VyrHybSplitWire::GenerateCuttingBody() {
 int VyrHybSplitWire::RunOperator() {
   RefuseSecondRun();
   if (!bodyToSplit_ || !splittingBody_) throw VyrUnexpectedHybInput<VyrTopOpInError>("a body is missing");
+  if (std::abs(sideToKeep_) > 1) {
+    throw VyrUnexpectedHybInput<VyrTopOpInError>("wires know no selection without confusion");
+  }
   VyrBody* const input = bodyToSplit_;
   if (!cuttingBody_) GenerateCuttingBody();
   const auto steps = [this] {
