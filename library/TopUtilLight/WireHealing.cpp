@@ -88,6 +88,11 @@ public:
       ends_.clear();
       JoinEndsOnce();
     }
+    for (int i = 1; i <= wires_.Size();) {
+      VyrWire* const wire = AsWire(wires_[i]);
+      CloseSingleEdge(wire);
+      if (!PartAtOwnEnd(wire)) ++i;
+    }
   }
 
   // Vertices of different wires at one place are merged and the wires cut there, until nothing is left to merge.
@@ -259,6 +264,27 @@ private:
     if (end.vertex != other.vertex && LieTogether(other, end)) Merge(other.vertex, end.vertex);
   }
 
+  // A joined wire may end on a vertex that it has passed: its pieces take its place then.
+  bool PartAtOwnEnd(VyrWire* wire) {
+    const int count = wire->GetNbCells();
+    const auto hasLength = [&](int from, int to) {
+      while (from < to && EdgeAt(wire, from + 1)->GetLength() <= tolerance_) ++from;
+      return from < to;
+    };
+    for (const bool atStart : {true, false}) {
+      const WireEnd end = GetEnd(wire, atStart);
+      for (int i = 1; end.place && i < count; ++i) {
+        VyrVertex* const passed = wire->GetVertex(i);
+        if (passed == end.vertex || passed->GetMathPoint().DistanceTo(*end.place) >= tolerance_) continue;
+        if (!hasLength(0, i) || !hasLength(i, count)) continue;
+        Part(wire, passed);
+        Merge(passed, end.vertex);
+        return true;
+      }
+    }
+    return false;
+  }
+
   bool MergeOnce(bool keepsOldJunctions) {
     VyrListPtrVyrVertex vertices;
     VyrListPtrVyrWire owners;
@@ -307,6 +333,10 @@ private:
   void Split(VyrWire* wire, VyrVertex* vertex) {
     // One junction does not part a closed wire: it may as well start there.
     if (startsAtJunctions_ && wire->IsClosed() && !junctions_.Locate(wire->GetVertex(0))) wire->SetStartVertex(vertex);
+    Part(wire, vertex);
+  }
+
+  void Part(VyrWire* wire, VyrVertex* vertex) {
     VyrListPtrVyrDomain pieces;
     if (!SplitWireWithVertex(body_, factory_, configuration_, wire, vertex, pieces)) return;
     if (!wires_.Remove(wire)) throw BadInput();

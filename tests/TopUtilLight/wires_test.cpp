@@ -81,6 +81,13 @@ const Healing kHealings[] = {
      {-3, 1},
      3,
      1},
+    {"a line that comes back to itself",
+     {{{0, 0, 0}, {5, 0, 0}, {9, 0, 0}}, {{9, kNear, 0}, {9, 5, 0}, {5, kNear, 0}}},
+     {1, 1, 2},
+     {-3, 1},
+     2,
+     1},
+    {"a line with a short end", {{{0, 0, 0}, {5, 0, 0}, {5, kNear, 0}}}, {2}, {2}, 0, 0},
     {"the same twice", {{{0, 0, 0}, {5, 0, 0}}, {{0, kNear, 0}, {5, kNear, 0}}}, {1}, {1}, 2, 0},
 };
 
