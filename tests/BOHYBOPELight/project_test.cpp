@@ -704,6 +704,10 @@ TEST_F(Projections, OfPolyhedralBodies) {
     EXPECT_TRUE(result->IsPolyhedral());
     EXPECT_NEAR(MeasureLength(result), MeasureLength(body), 1e-6);
     EXPECT_NEAR(op->GetDistance(result->GetDomain(1)), 20, 1e-6);
+    for (const short level : {short{7990}, VyrNewestKroLevel}) {
+      level_->SetLevel(level);
+      EXPECT_FALSE(Project(body, floor, kDown, [](auto& near) { near.SetMaxDistanceValue(5); }));
+    }
   }
 }
 

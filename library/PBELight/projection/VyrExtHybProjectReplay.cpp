@@ -339,7 +339,8 @@ int VyrExtHybProject::RunPolyOperator() {
         poly->SetLyingOnMode(1);
         poly->SetDistComputation(1);
         poly->EnablePlanarModeling();
-        poly->SetMaxDistanceValue(GetReach());
+        // With polyhedral bodies it holds at all levels.
+        poly->SetMaxDistanceValue(context_ != POSAGE && maxDistance_ ? *maxDistance_ : GetReach());
         if (direction_) {
           poly->SetOriginalOriMode(1);
           poly->SetExtrapolationMode(extrapolationMode_ != 0);
