@@ -131,7 +131,9 @@ private:
     if (!a_.support || !b_.support) return Missing();
     auto* curve = static_cast<VyrCurve*>(common_ ? common_ : a_.base->GetGeometry());
     if (!curve) return Missing();
-    const bool same = curve->CompareParams(GetParam(a_), GetParam(b_)) != 2;
+    // Pieces of one curve may have curves of their own: there the distance alone tells.
+    const bool isShared = common_ || a_.base->GetGeometry() == b_.base->GetGeometry();
+    const bool same = isShared && curve->CompareParams(GetParam(a_), GetParam(b_)) != 2;
     MeasurePoints();
     return same;
   }

@@ -77,6 +77,13 @@ TEST_F(Gaps, BetweenPlacesOfVertices) {
     EXPECT_NEAR(gap, c.gap, 1e-9);
     EXPECT_NEAR(baseGap, 0, 1e-9);
   }
+  // Two pieces of one line.
+  const VyrListPtrVyrEdge pieces =
+      VyrCellsOf<VyrEdge>(Keep(MakePolyline(*factory_, {{0, 0, 0}, {4, 0, 0}, {9, 0, 0}})));
+  double apart = 0, beside = 0;
+  EXPECT_FALSE(ComputeGap(level_, pieces[1]->GetStartVertex(), pieces[1], pieces[1], pieces[2]->GetEndVertex(),
+                          pieces[2], pieces[2], apart, beside, nullptr, nullptr, nullptr));
+  EXPECT_NEAR(apart, 9, 1e-9);
   VyrMathPoint above = a->GetMathPoint() + VyrMathVector(0, 0, 2);
   for (VyrShell* shell : {ShellOf(box), static_cast<VyrShell*>(nullptr)}) {
     double gap = -1;
