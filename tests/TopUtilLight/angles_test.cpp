@@ -180,6 +180,11 @@ TEST_F(Angles, CurvaturesFollowTheRadii) {
     EXPECT_EQ(inShell, -free);
     EXPECT_EQ(all, inShell);
   }
+  // A meridian ends at the poles, where nothing is across it.
+  VyrBody* const ball = Keep(MakeSphere(*factory_, VyrMathAxis(), 5));
+  short ofMeridian = 9;
+  EvalGlobalConvexityOnFace(level_, VyrCellsOf<VyrEdge>(ball)[1], VyrCellsOf<VyrFace>(ball)[1], ofMeridian, nullptr);
+  EXPECT_EQ(ofMeridian, 0);
 }
 
 // An L of which one corner looks inwards.

@@ -158,7 +158,7 @@ void VyrTopTools::CalcLength(VyrSoftwareConfiguration*, VyrEdge* edge, int, doub
 }
 
 double VyrTopTools::EvalTransversalCurvature(VyrSoftwareConfiguration*, const VyrCrvParam& at, VyrEdge* edge,
-                                             VyrFace* face, bool& ok) {
+                                             VyrFace* face, bool& ok) try {
   ok = false;
   VyrPCurve* const pcurve = edge && face ? edge->GetPCurve(face) : nullptr;
   VyrMathVector tangent, normal;
@@ -168,8 +168,11 @@ double VyrTopTools::EvalTransversalCurvature(VyrSoftwareConfiguration*, const Vy
   VyrLocalAnalysis2D shape(face->GetSurface(), on);
   double du = 0, dv = 0;
   shape.ProjectVector(normal ^ tangent, du, dv);
+  const double curvature = shape.GetCurvatureAlongDirection(du, dv);
   ok = true;
-  return shape.GetCurvatureAlongDirection(du, dv);
+  return curvature;
+} catch (const VyrGeoObIntError&) {
+  return 0;  // at a pole
 }
 
 int VyrTopTools::ComputeGlobalSharpness(const VyrCrvParam& start, const VyrCrvParam& end, int, VyrEdgeCurve* curve,
