@@ -7,6 +7,8 @@ enum GapCheckMode : int { GapCheckPosition = 0, GapCheckTangency = 1, GapCheckTa
 // Queries, measures and small new bodies.
 class VyrTopTools {
 public:
+  using GapCheckMode = ::GapCheckMode;
+
   // Queries
   // Counts the uses that the shell's faces make of the edge, also above `max`; writes at most `max` entries.
   static int GetBnddFacesOnShell(VyrEdge* edge, VyrShell* shell, VyrBody* body, VyrFace** faces, int max);
