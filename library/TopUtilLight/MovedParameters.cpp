@@ -107,7 +107,7 @@ void SpreadAlong(const VyrPCurve& pcurve, double samples[3]) {
 
 class UVTransformation {
 public:
-  // Of two places as near as each other in a closed direction the first one stays, or neither is believed.
+  // Of two places as near as each other in all directions the first one stays, or neither is believed.
   enum class Tie { KeepFirst, Undecided };
 
   UVTransformation(VyrSoftwareConfiguration* configuration, VyrGeoFactory* factory, VyrSurface* source,
@@ -145,7 +145,7 @@ private:
     if (!isClosed) return 2;
     const double a = std::abs(found - wanted), b = std::abs(taken - wanted);
     if (a < b) return 1;
-    return a == b && tie_ == Tie::Undecided ? 2 : -1;
+    return a == b ? 2 : -1;
   }
 
   // The corner of the target that answers to the nearest corner of the source.
@@ -174,7 +174,8 @@ private:
       const VyrSurParam next = inclusion->GetSurParam();
       const int u = Compare(closedU, next.GetU(), taken.GetU(), wanted.GetU());
       const int v = Compare(closedV, next.GetV(), taken.GetV(), wanted.GetV());
-      if ((u == 1 && v == -1) || (u == -1 && v == 1) || (u == 2 && v == 2)) return false;
+      const bool isTie = u == 2 && v == 2;
+      if ((u == 1 && v == -1) || (u == -1 && v == 1) || (isTie && tie_ == Tie::Undecided)) return false;
       if (u == 1 || v == 1) taken = next;
     }
     found = {taken.GetU(), taken.GetV()};

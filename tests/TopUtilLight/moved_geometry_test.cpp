@@ -184,6 +184,15 @@ TEST_F(MovedGeometry, CurvesFollowTheMove) {
   EXPECT_NEAR((turn * face->GetSurface()->EvalPoint({10, 5}))
                   .DistanceTo(face->GetSurface()->EvalPoint({moved.GetX(), moved.GetY()})),
               0, 1e-6);
+  // A torus has two seams: places there are found on both sides.
+  for (VyrFace* const part : VyrCellsOf<VyrFace>(Keep(MakeTorus(*factory_, VyrMathAxis(), 40, 10)))) {
+    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(part)) {
+      VyrSurface* const torus = part->GetSurface();
+      ASSERT_EQ(BuildUVTransformationFromPCurve(level_, factory_, torus, torus, edge->GetPCurve(part), still, map, 1),
+                0u);
+      EXPECT_NEAR((map * VyrMathPoint2D(10, 5) - VyrMathPoint2D(10, 5)).Norm(), 0, 1e-6);
+    }
+  }
   EXPECT_TRUE(AskCurveOrSurface(&turn, face->GetSurface()));
   EXPECT_FALSE(AskCurveOrSurface(&turn, ruling->GetCurve()));
 
