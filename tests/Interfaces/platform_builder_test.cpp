@@ -30,6 +30,10 @@ protected:
 TEST_F(PlatformBuilderTest, MakesOperatorsOfBothFamilies) {
   ASSERT_TRUE(builder_);
   EXPECT_STREQ(builder_->IsA(), "VyrIPGMVesnelGMOpeItfBldrImpl");
+  void* own = nullptr;
+  ASSERT_EQ(builder_->QueryInterface(IID_VyrIPGMVesnelGMOpeItfBldr, &own), S_OK);
+  EXPECT_EQ(own, builder_.get());
+  builder_->Release();
   VyrBody* const box = Keep(MakeBox(*factory_, {0, 0, 0}, 10, 10, 10));
   VyrBody* const neighbour = Keep(MakeBox(*factory_, {10, 5, 0}, 10, 10, 10));
 
