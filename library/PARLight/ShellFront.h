@@ -54,6 +54,8 @@ public:
   };
   const std::vector<String>& GetStrings() const { return strings_; }
 
+  // From then on the front knows what lies near to the other side of the wire. No line leads there.
+  void AddOtherSide(const VyrWire& wire);
   // From then on holes end straight ways, and the front knows which places are nearer all the same: behind holes on
   // ways round them, beyond the wire from its other side. No line leads there.
   void GoRoundHoles(const VyrWire& wire);

@@ -307,6 +307,42 @@ TEST_F(GeodesicParallel, PassesAnEndOfItsWire) {
   EXPECT_NEAR(MeasureLength(result), 88 + 16 + 38 + 15 - 2 * std::sqrt(3), 1e-3);
 }
 
+// The wire crosses itself, or ends beside itself: lines end where they come too near to its other side.
+TEST_F(GeodesicParallel, OfAWireThatComesBackToItself) {
+  VyrSurface* const surface = factory_->CreateCylinder(VyrMathAxis(), 50, -1, 1, -50, 50);
+  VyrBody* const pipe = Keep(MakeSurfaceBody(*factory_, surface));
+  const auto draw = [&](const std::vector<VyrSurParam>& corners) {
+    VyrListPtrVyrCurve lines;
+    for (std::size_t i = 1; i < corners.size(); ++i)
+      lines.Append(factory_->CreatePLine(surface, corners[i - 1], corners[i]));
+    return Keep(MakeWireBody(*factory_, lines));
+  };
+  const auto at = [&](double x, double y) { return VyrSurParam(x, y, surface); };
+  VyrBody* const loop = draw({at(0, 0), at(20, 0), at(20, 10), at(5, 10), at(5, -5)});
+  VyrBody* const hook = draw({at(-10, 0), at(10, 0), at(10, 10), at(0, 10), at(0, 0.5)});
+  const VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {-20, -20, 0}, {30, 0, 0}, {0, 40, 0})),
+                                 Keep(MakeSheet(*factory_, {10, -20, 0}, {24, 0, 18}, {0, 40, 0}))};
+  VyrBody* const folded = Join(sheets, 0.01);
+  VyrBody* const overFold = Keep(
+      MakePolyline(*factory_, {{0, 0, 0}, {10, 0, 0}, {18, 0, 6}, {18, 10, 6}, {10, 10, 0}, {5, 10, 0}, {5, -5, 0}}));
+  const struct {
+    const char* what;
+    VyrBody *wire, *shell;
+    short side;
+    int count;
+    double length;
+  } cases[] = {{"inside a loop", loop, pipe, 1, 3, 50},
+               {"inside a loop over a fold", overFold, folded, 1, 3, 50},
+               {"outside a hook", hook, pipe, -1, 1, 55}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    const VyrBody* const result = Offset(one.wire, one.shell, 1, one.side);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetNbDomains(), one.count);
+    EXPECT_NEAR(MeasureLength(result), one.length, 0.01);
+  }
+}
+
 // Down the walls of a narrow block ways from a short line cross one another: all that they reach is nearer to its ends.
 TEST_F(GeodesicParallel, LeavesNothingWhereAllIsNearer) {
   VyrBody* const block = Keep(MakeFreeShells(MakeBox(*factory_, {-9, -7, -40}, 18, 14, 40)));

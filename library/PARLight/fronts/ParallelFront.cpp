@@ -463,6 +463,59 @@ bool MayPassHole(const ShellRays& rays, const VyrWire& guide, double distance, d
   return MayComeBack(rays, nearBorders, resolution);
 }
 
+// The wire turns back and comes near to itself: it may come upon its parallel from behind.
+bool ComesBack(const VyrWire& wire, double distance) {
+  constexpr int kSteps = 8;
+  constexpr double kBack = -1e-3;
+  std::vector<VyrMathVector> ways;
+  std::vector<VyrMathBox> boxes;
+  for (int i = 1; i <= wire.GetNbCells(); ++i) {
+    short sense = 1;
+    const auto* const edge = static_cast<VyrEdge*>(wire.GetCell(i, &sense));
+    const VyrEdgeCurve& curve = *edge->GetCurve();
+    VyrCrvParam ends[2], at;
+    edge->GetEndParams(ends[0], ends[1]);
+    if (sense < 0) std::swap(ends[0], ends[1]);
+    VyrMathPoint from = curve.EvalPoint(ends[0]);
+    const int count = curve.IsStraight() ? 1 : kSteps;
+    for (int k = 1; k <= count; ++k) {
+      at.SetParam(static_cast<double>(k) / count, ends[0], ends[1]);
+      const VyrMathPoint to = curve.EvalPoint(at);
+      boxes.emplace_back(from, to);
+      ways.push_back(to - from);
+      ways.back().Normalize();
+      from = to;
+    }
+  }
+  std::vector<int> turns;  // where each way has turned by more than a right angle
+  for (auto way = ways.begin(); way != ways.end(); ++way) {
+    const auto turn = std::find_if(way, ways.end(), [&](const VyrMathVector& next) { return next * *way < kBack; });
+    turns.push_back(static_cast<int>(turn - ways.begin()));
+  }
+  const VyrBoxTree tree(boxes);
+  return std::ranges::any_of(tree.FindPairs(tree, 2 * distance),
+                             [&](const std::pair<int, int>& near) { return near.second >= turns[near.first]; });
+}
+
+// In space all ways are a little shorter than along the shell.
+constexpr double kBent = 0.98;
+
+// Some of the front is nearer to the wire. Over folds it is so in space, and beside corners on its own side.
+bool ComesNear(const ShellFront& front, const VyrWire& wire, double least) {
+  const WirePlaces places(&wire);
+  const std::vector<ShellFront::String>& strings = front.GetStrings();
+  for (std::size_t i = 1; i < strings.size(); ++i) {
+    if (strings[i].link != ShellFront::kSmooth || front.IsAboutEnd(strings[i].family)) continue;
+    const VyrMathPoint& from = strings[i - 1].end.point;
+    const VyrMathVector way = strings[i].end.point - from;
+    const int count = 1 + static_cast<int>(way.Norm() / least);
+    for (int k = 0; k <= count; ++k) {
+      if (places.FindWay(from + way * (static_cast<double>(k) / count), least).edge) return true;
+    }
+  }
+  return false;
+}
+
 // Leaves the strings of the distance's length in the run; false where the shell does not allow them.
 bool SpanFront(VyrParallelRun& run, const VyrWire& guide, bool onlyOverFolds) {
   if (run.front) return true;
@@ -473,11 +526,17 @@ bool SpanFront(VyrParallelRun& run, const VyrWire& guide, bool onlyOverFolds) {
   const auto rays = std::make_shared<const ShellRays>(run.support, NearFaces(run.support, reach).Find(&guide));
   if (isSharp) run.farRays = rays;
   if (rays->TouchesItself()) return false;
-  const bool isSmooth = !rays->HasFold() && GetWidestGap(run.support) <= run.resolution;
+  const double gap = GetWidestGap(run.support);
+  const bool isSmooth = !rays->HasFold() && gap <= run.resolution;
   if (onlyOverFolds && isSmooth && !MayPassHole(*rays, guide, reach, run.resolution)) return false;
   run.isFrontLost = true;
   const auto whole = std::make_shared<WholeFront>(rays, run.support, &guide, run.side, distance, isSharp, isSmooth);
-  if (isSmooth && PassesHole(whole->front)) whole->front.GoRoundHoles(guide);
+  if (isSmooth && PassesHole(whole->front)) {
+    whole->front.GoRoundHoles(guide);
+  } else if (!guide.IsClosed() && ComesBack(guide, distance) &&
+             ComesNear(whole->front, guide, std::max(kBent * distance - gap, run.resolution))) {
+    whole->front.AddOtherSide(guide);
+  }
   run.front = whole;
   run.isFrontLost = false;
   return true;
@@ -543,8 +602,7 @@ bool LacksTip(const VyrParallelRun& run) {
 
 bool ComesNearAlongShell(VyrParallelRun& run) {
   if (!run.front && !run.distanceTool->MeasuresInSpace()) {
-    // In space all ways are a little shorter. Where they are far shorter the strings tell whether the shell bends.
-    constexpr double kBent = 0.98;
+    // Where ways in space are far shorter the strings tell whether the shell bends.
     const VyrWire* const guide = GetGuideToTrace(run);
     if (!guide) return false;
     constexpr int kSteps = 4;

@@ -915,6 +915,13 @@ bool ShellFront::GoBeyond(const VyrEdge* edge, VyrVertex* end, const VyrMathVect
 
 // ---- Round holes
 
+void ShellFront::AddOtherSide(const VyrWire& wire) {
+  std::vector<String> ofWire = std::exchange(strings_, {});
+  Bends bends;
+  FollowOtherSide(wire, bends);
+  strings_ = std::move(ofWire);
+}
+
 void ShellFront::GoRoundHoles(const VyrWire& wire) {
   goesRoundHoles_ = true;
   std::vector<String> ofWire = std::exchange(strings_, {});
