@@ -332,6 +332,7 @@ TEST_F(GeodesicParallel, OfAWireThatComesBackToItself) {
     int count;
     double length;
   } cases[] = {{"inside a loop", loop, pipe, 1, 3, 50},
+               {"outside a loop", loop, pipe, -1, 2, 62},
                {"inside a loop over a fold", overFold, folded, 1, 3, 50},
                {"outside a hook", hook, pipe, -1, 1, 55}};
   for (const auto& one : cases) {

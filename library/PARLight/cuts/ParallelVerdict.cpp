@@ -24,6 +24,7 @@
 #include "VyrTopDistanceTool.h"
 #include "VyrWarnIfAsked.h"
 #include "VyrWire.h"
+#include "VyrWireIntersectionChecker.h"
 #include "WirePlaces.h"
 
 namespace {
@@ -160,6 +161,21 @@ bool LacksEnds(VyrParallelRun& run) {
   return images[0] || images[1];
 }
 
+// Of the lines beside an open wire that crosses itself, pieces may leave out those outside its loops.
+bool MayLackLines(const VyrParallelRun& run) {
+  VyrDomain* const guide = run.working.GetWire();
+  if (!run.IsAtLevel(VyrNewestKroLevel) || run.distanceTool->MeasuresInSpace() || run.options.noTrim ||
+      guide->IsClosed()) {
+    return false;
+  }
+  VyrTopData silent(run.configuration);
+  const std::unique_ptr<VyrWireIntersectionChecker> checker(
+      VyrCreateWireIntersectionChecker(run.factory, &silent, run.working.body));
+  checker->SetWiresToCheck(guide, nullptr);
+  checker->Run();
+  return checker->GetLogicalResult();
+}
+
 // Hardly anything is left of the pieces of a ring, as when its inset has collapsed, or when they missed one another.
 bool LacksMost(const VyrParallelRun& run) {
   if (run.distanceTool->MeasuresInSpace() || !run.wire->GetDomain(1)->IsClosed()) return false;
@@ -199,7 +215,7 @@ void JudgeParallels(VyrParallelRun& run) {
   bool isWhole = CheckEndsInSpace(run) && !run.isParted && !isBroken && HasNoOpenEnds(run);
   const bool isTooNear = run.relimited && LeadsTooNear(run);
   run.staysUnlessShort = !isTooNear && !run.IsAtLevel(VyrNewestKroLevel);
-  const bool isDoubtful = run.relimited && (isTooNear || !isWhole || LacksEnds(run));
+  const bool isDoubtful = run.relimited && (isTooNear || !isWhole || LacksEnds(run) || MayLackLines(run));
   // What is left of a front has been cut where that crosses itself.
   const bool isTraced = (isDoubtful || LacksMost(run)) && !MayLieApart(run) && TraceFront(run, false);
   if (isTraced) {
