@@ -295,6 +295,16 @@ TEST_F(Junctions, ACircleClosesOverTheGapOfJoinedSheets) {
   EXPECT_NEAR(MeasureLength(line), 6 * VyrPI, 1e-3);
 }
 
+TEST_F(Junctions, ACircleEndsAtTheHoleOfAnotherFace) {
+  VyrListPtrVyrBody sheets{Keep(MakeHoledSheet(*factory_, 20, 40, 5)),
+                           Keep(MakeSheet(*factory_, {20, 0, 0}, {20, 0, 0}, {0, 40, 0}))};
+  const std::unique_ptr<VyrTopCircle> circle(VyrCreateTopCircle(
+      factory_, &data_, Keep(MakePointBody(*factory_, {24, 20, 0})), Keep(JoinSheets(sheets, 0.01)), 12));
+  ASSERT_EQ(circle->Run(), 0);
+  const double inHole = std::acos((12 * 12 + 14 * 14 - 5 * 5) / (2 * 12 * 14.0));
+  EXPECT_NEAR(MeasureLength(Keep(circle->GetResult(nullptr))), 24 * (VyrPI - inHole), 1e-3);
+}
+
 // A thick wire turns round at the end of a line: the journal tells what closes it.
 TEST_F(Junctions, CapsOfThickWires) {
   VyrBody* const there = Keep(Line({{0, 0, 0}, {10, 0, 0}}));

@@ -255,8 +255,12 @@ int VyrParallelRib::MakeWireEdges(VyrKroJournalList* journal, VyrWire* wire, Vyr
 }
 
 void VyrParallelRib::GoToNextPart(int start, int end) {
+  // A rib that has come round a hole or a border may hold once more what was exported.
+  const auto isExported = [&](VyrTopRibNuplet* nuplet) {
+    return Contains(nuplet, nullptr, 0, start, end, nullptr, false);
+  };
   int next = end + 1;
-  while (next <= GetSize() && !IsUsable(*GetNuplet(next))) ++next;
+  while (next <= GetSize() && (!IsUsable(*GetNuplet(next)) || isExported(GetNuplet(next)))) ++next;
   if (next > GetSize()) return UpdateExportedPart(1, start, end, false);
   int last = next;
   while (last < GetSize() && IsUsable(*GetNuplet(last + 1))) ++last;

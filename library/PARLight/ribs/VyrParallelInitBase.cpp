@@ -319,7 +319,8 @@ bool VyrParallelInitBase::BelongToARib(int list) {
   return std::all_of(nuplets.begin(), nuplets.end(), [&](VyrTopRibNuplet* nuplet) {
     if (!nuplet || !(nuplet->GetSolType(0, nullptr) & VyrTopRibSupport::kInside)) return true;
     return std::any_of(ribs_.begin(), ribs_.end(), [&](const std::unique_ptr<VyrTopRib>& rib) {
-      return rib->GetSize() && rib->Contains(nuplet, nullptr, 0, 0, 0, nullptr, false);
+      return rib->GetSize() &&
+             rib->Contains(nuplet, nullptr, 0, rib->GetStartOfRib(), rib->GetEndOfRib(), nullptr, false);
     });
   });
 }
