@@ -114,10 +114,15 @@ TEST_F(Parallel, OfSmoothWires) {
 }
 
 // There each corner is trimmed by itself.
-TEST_F(Parallel, HasTheSameCornersInTheOldestModels) {
+TEST_F(Parallel, HasTheSameCornersAndPartsInTheOldestModels) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-20, -20, 0}, {60, 0, 0}, {0, 60, 0}));
   VyrBody* const corner = Keep(MakePolyline(*factory_, {{0, 0, 0}, {20, 0, 0}, {20, 20, 0}}));
   VyrBody* const square = Keep(MakePolyline(*factory_, {{0, 0, 0}, {20, 0, 0}, {20, 20, 0}, {0, 20, 0}}, true));
+  VyrBody* const holed = Keep(MakeHoledSheet(*factory_, 40, 40, 5));
+  VyrBody* const line = Keep(MakePolyline(*factory_, {{5, 8, 0}, {35, 8, 0}}));
+  VyrBody* const back = Keep(MakePolyline(*factory_, {{35, 8, 0}, {5, 8, 0}}));
+  VyrBody* const joined =
+      Join({MakeHoledSheet(*factory_, 20, 40, 5), MakeSheet(*factory_, {20, 0, 0}, {20, 0, 0}, {0, 40, 0})});
   for (const short level : {short{9}, VyrNewestKroLevel}) {
     SCOPED_TRACE(level);
     level_->SetLevel(level);
@@ -125,6 +130,9 @@ TEST_F(Parallel, HasTheSameCornersInTheOldestModels) {
       EXPECT_NEAR(MeasureLength(Offset(corner, sheet, 2, side)), 40 - 4 * side, 1e-6);
       EXPECT_NEAR(MeasureLength(Offset(square, sheet, 2, side)), 80 - 16 * side, 1e-6);
     }
+    const double inHole = 2 * std::sqrt(21);
+    EXPECT_NEAR(MeasureLength(Offset(line, holed, 10, 1)), 30 - inHole, 1e-3);
+    EXPECT_NEAR(MeasureLength(Offset(back, joined, 10, -1)), 30 - inHole, 1e-3);
   }
 }
 

@@ -17,8 +17,10 @@
 #include "VyrFaceBorder.h"
 #include "VyrFaceTrimmer.h"
 #include "VyrGeoFactory.h"
+#include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroOutput.h"
+#include "VyrKroVersionLevels.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
 #include "VyrParallelConnectTool.h"
@@ -303,6 +305,8 @@ bool VyrParallelInit::ComesNear(int rib, const Reach& nuplet) {
 
 bool VyrParallelInit::BelongToARib(int list) {
   const bool isEuclidean = distanceTool_->MeasuresInSpace();
+  // Older models export what lies behind the end of a rib, too.
+  const bool endsThere = VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_OrderedNuplets);
   const VyrListPtrVyrTopRibNuplet& nuplets = candidates_.GetList(list + 1);
   return std::all_of(nuplets.begin(), nuplets.end(), [&](VyrTopRibNuplet* nuplet) {
     if (!nuplet) return true;
@@ -313,7 +317,7 @@ bool VyrParallelInit::BelongToARib(int list) {
     const bool isCovered = std::any_of(ribs_.begin(), ribs_.end(), [&](const std::unique_ptr<VyrTopRib>& rib) {
       const int own = number++;
       if (!rib || !rib->GetSize() || !ComesNear(own, reach)) return false;
-      const int from = rib->GetStartOfRib(), to = rib->GetEndOfRib();
+      const int from = rib->GetStartOfRib(), to = endsThere ? rib->GetEndOfRib() : rib->GetSize();
       return rib->Contains(nuplet, nullptr, 0, from, to, nullptr, false) || rib->ContainsInvalidCopyOf(nuplet) ||
              IsInOverlapWith(*rib, *nuplet);
     });

@@ -174,7 +174,8 @@ bool VyrParallelInitBase::Search(const VyrRawCollPV& supports, const VyrRawColli
   ForgetCandidates();
   firstRib_->FindInitialNuplet(supports, orientations, nullptr, 0, candidates_, firstSolutions_, lastSolutions_, 0,
                                VyrTopRib::kCells, nullptr);
-  SortNupletLists(GetSoftwareConfiguration(), candidates_, firstSolutions_, lastSolutions_, true, nullptr);
+  // As at the newest level: the older sorting loses the last one of several parts.
+  SortNupletLists(nullptr, candidates_, firstSolutions_, lastSolutions_, true, nullptr);
   return InitValidation();
 }
 
