@@ -134,16 +134,25 @@ bool VyrTopRib::SplitTrackOnNuplet(int direction, int index, bool keepOtherPart,
   const int next = index + direction, afterNext = next + direction;
   for (int i = 1; i <= nuplet->GetDimension(); ++i) {
     if (excludedSupports && excludedSupports->Locate(i)) continue;
-    // A neighbour that goes on along the same edge needs the other part in any case.
     const bool hasNext = next >= 1 && next <= GetSize();
-    const bool isShared = hasNext && nupletList_[next] && nupletList_[next]->GetTrack(i) == nuplet->GetTrack(i);
+    // Where the supports change one after the other, a point stands between both parts of the track.
+    const auto isTwist = [&] {
+      const VyrTopRibNuplet *const between = nupletList_[next], *const beyond = nupletList_[afterNext];
+      return between && beyond && nuplet->GetDimension() == 2 && between->IsVertexTrack(i) &&
+             beyond->GetTrack(i) == nuplet->GetTrack(i) && nuplet->GetTrack(3 - i) &&
+             between->GetTrack(3 - i) == nuplet->GetTrack(3 - i) &&
+             VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_SplitTwist);
+    };
+    const int other = hasNext && isTwist() ? afterNext : next;
+    // One that goes on along the same edge needs the other part in any case.
+    const bool isShared = hasNext && nupletList_[other] && nupletList_[other]->GetTrack(i) == nuplet->GetTrack(i);
     SplitWire working(body);
     VyrCell *inner = nullptr, *outer = nullptr;
     short innerSide = kNotSided, outerSide = kNotSided;
     VyrVertex* const vertex =
         nuplet->SplitTrackOnSupport(direction, i, inner, outer, working.wire, nullptr, &innerSide, &outerSide);
     if (!vertex) continue;
-    const VyrCell* const oldTrack = UpdateTrack(nupletList_, index, i, inner, -direction);
+    UpdateTrack(nupletList_, index, i, inner, -direction);
     UpdateTypeAfterSplit(*nuplet, i, innerSide);
     if (!keepOtherPart && !isShared) {
       if (VyrEdge* const rest = VyrAs<VyrEdge>(outer)) {
@@ -151,15 +160,7 @@ bool VyrTopRib::SplitTrackOnNuplet(int direction, int index, bool keepOtherPart,
         VyrTopologicalOperator(GetFactory(), &data, body).DestroyEdge(rest, 0, nullptr, false, true);
       }
     } else if (hasNext) {
-      // Where the supports change one after the other, a point stands between both parts of the track.
-      const auto isTwist = [&] {
-        const VyrTopRibNuplet *const between = nupletList_[next], *const beyond = nupletList_[afterNext];
-        return between && beyond && nuplet->GetDimension() == 2 && between->IsVertexTrack(i) &&
-               beyond->GetTrack(i) == oldTrack && nuplet->GetTrack(3 - i) &&
-               between->GetTrack(3 - i) == nuplet->GetTrack(3 - i) &&
-               VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Fillet_SplitTwist);
-      };
-      UpdateTrack(nupletList_, isTwist() ? afterNext : next, i, outer ? outer : vertex, direction);
+      UpdateTrack(nupletList_, other, i, outer ? outer : vertex, direction);
       if (nupletList_[next]) nupletList_[next]->SwapEndVertex(nullptr, i, -direction);
     }
     nuplet->SwapEndVertex(nullptr, i, direction);
