@@ -11,6 +11,7 @@
 #include "VyrMacroPoint.h"
 #include "VyrMergedCurve.h"
 #include "VyrPointOnEdgeCurve.h"
+#include "VyrTopRib.h"
 
 namespace {
 
@@ -234,6 +235,34 @@ TEST_F(Nuplets, KeepExtraNupletsInAChainBeyondEachEnd) {
   const std::unique_ptr<VyrTopRibNuplet> extracted(nuplet->ExtractExtraNuplet(1));
   EXPECT_EQ(extracted.get(), first);
   EXPECT_EQ(nuplet->NextExtraNuplet(1), nullptr);
+}
+
+// Two more nuplets share the tracks of the first one. They hang on it, or the one between is a point on a support.
+TEST_F(Nuplets, LeaveTheRestOfASplitTrackToAllOthers) {
+  for (const bool hasPoint : {false, true}) {
+    SCOPED_TRACE(hasPoint);
+    VyrTopRibNuplet *const first = CreateNupletWithTracks().release(), *second = nullptr, *third = nullptr;
+    VyrCurve* const curves[2] = {static_cast<VyrEdge*>(first->GetTrack(1))->GetCurve(),
+                                 static_cast<VyrEdge*>(first->GetTrack(2))->GetCurve()};
+    first->SetSolType(VyrTopRibSupport::kInside);
+    first->SetGeoNuplet(new LineGeoNuplet({curves[0], curves[1]}));
+    VyrCrvParam end(2, curves[0]), nextEnd(hasPoint ? 2.01 : 4, curves[0]);
+    first->SplitAtParam(end, 1, second, nullptr);
+    second->SplitAtParam(nextEnd, 1, third, nullptr);
+
+    VyrTopRib rib;
+    rib.SetMacroTool(macroTool_.get());
+    VyrListPtrVyrTopRibNuplet list{first, second, third};
+    rib.SetList(list, 1, 3, 1);
+    int index = 1;
+    if (hasPoint) {
+      rib.ReplaceEdgeByVertex(1, 2, 1, true);
+    } else {
+      rib.RemoveFrom(index, 1, true);
+    }
+    rib.SplitTrackOnNuplet(1, 1, false, false, nullptr);
+    EXPECT_NEAR(static_cast<VyrEdge*>(third->GetTrack(1))->GetLength(), 4, 1e-9);
+  }
 }
 
 TEST_F(Nuplets, CountTheRollingSupportsThatTheyHaveLeft) {

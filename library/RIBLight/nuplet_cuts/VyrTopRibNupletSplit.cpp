@@ -349,10 +349,11 @@ VyrVertex* VyrTopRibNuplet::SplitTrackOnSupport(int side, int support, VyrCell*&
   if (innerOrientation) *innerOrientation = pieces[0].side;
   if (outerOrientation) *outerOrientation = pieces[1].side;
 
+  VyrCell* const rest = outer;
   bool isFirst = true;
   for (VyrTopRibNuplet* extra = NextExtraNuplet(side); extra; extra = extra->NextExtraNuplet(side)) {
     extra->DisplayAsExtra();
-    if (outer && extra->SwapTrack(support, outer, track, false)) {
+    if (extra->SwapTrack(support, rest, track, false)) {
       outer = nullptr;
       if (isFirst) extra->SwapEndVertex(nullptr, support, -side);
     }
