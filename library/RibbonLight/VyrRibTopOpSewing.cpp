@@ -216,10 +216,13 @@ void VyrRibTopOp::IsolateSkin(VyrShell* skin, VyrShell* shell) {
   GetSkinFaces(skin, faces);
   SimplifySkinFacesAndEdges(faces, shell);
   AddDomainsToKeep(skin);
-  // Edges that the skin still needs stay.
+  // Edges that the skin still needs stay, but they no longer cut the shell.
   VyrTopData data(configuration_.get());
   VyrTopologicalOperator op(body_->GetFactory(), &data, body_);
-  for (const VyrRef<VyrEdge>& edge : edges) op.DestroyEdge(edge.get(), 1, nullptr, false, true);
+  for (const VyrRef<VyrEdge>& edge : edges) {
+    if (!edge->IsDeleted()) op.CleanDisconnectInfo(edge.get(), 1, 1);
+    op.DestroyEdge(edge.get(), 1, nullptr, false, true);
+  }
 }
 
 void VyrRibTopOp::StoreSkinFaces(VyrShell* shell, VyrTopRibMacroTool* tool) {

@@ -271,6 +271,25 @@ TEST_F(Bevels, EndAtAParting) {
   }
 }
 
+// The band stays beside the shell, whose faces are whole.
+TEST_F(Bevels, ThatAreIsolatedNoLongerCut) {
+  struct Ribbon : BevelRibbon {
+    using BevelRibbon::BevelRibbon;
+    void CreateRibbon() override {
+      VyrShell *const skin = CreateSkin(), *const initial = GetRibInit(1)->GetInitialShell();
+      IsolateSkin(skin, initial);
+      RemoveShellToDelete(skin);
+      GetVyrTopologicalOperator()->DisconnectShell(initial);
+    }
+  };
+  VyrBody *const box = Keep(MakeBox(*factory_, VyrMathO, 10, 10, 10)), *const body = Keep(factory_->CreateBody());
+  Ribbon ribbon(level_, journal_.get(), body);
+  ribbon.SetNoTrim(true);
+  ribbon.Bevel(box, CellAt<VyrEdge>(box, {5, 0, 10}), 2);
+  ribbon.Run(1);
+  EXPECT_EQ(CellsOf<VyrFace>(body).Size(), 6 + 1);
+}
+
 TEST_F(Bevels, TellWhereTheyAddAndWhereTheyTakeMatter) {
   VyrBody* const corner = MakeProfile({{0, 0, 0}, {10, 0, 0}, {10, 0, 4}, {4, 0, 4}, {4, 0, 10}, {0, 0, 10}});
   VyrBody* const body = Keep(factory_->CreateBody());
