@@ -853,6 +853,20 @@ TEST_F(Partings, PlaceARibThatTheyDoNotTouch) {
   EXPECT_EQ(types, (VyrRawCollint{kSide2, kSide2, kSide2}));
 }
 
+// The piece between them leaves the first one forwards and the other one backwards.
+TEST_F(Partings, PlaceARibThatRunsFromOneToAnother) {
+  Make({{{3, -5, -5}, kAlongY, kAlongZ}, {{7, -5, -5}, kAlongY, kAlongZ}});
+  ASSERT_EQ(Cut(), 2);
+  StartSection({{0, 5, 0}, {0, 1, 0}}, {5, 5, 0});
+  EXPECT_TRUE(Grow(1));
+  VyrRawCollint types;
+  macroTool_->GetPartingTypesOfNuplets(1, rib_->GetSize(), 1, rib_.get(), types);
+  for (int i = 1; i <= types.Size(); ++i) {
+    const bool isBefore = rib_->GetNuplet(i)->GetTrack(1)->GetRepresentativePoint().GetX() > 7;
+    EXPECT_EQ(types[i], isBefore ? kSide1 : kSide2) << i;
+  }
+}
+
 // A ball that cuts nothing but the inside of a wall, and perhaps a sheet above it. The rib runs round a corner of the
 // roof.
 TEST_F(Partings, PlaceARibAgainstOneThatCutsNoEdge) {

@@ -1,5 +1,6 @@
 // Which vertices and edges touch a parting, and on which side an edge goes on from there.
 #include <memory>
+#include <utility>
 
 #include "EvalAndDebug.h"
 #include "TopologicalBasic.h"
@@ -194,14 +195,18 @@ int VyrParting::IsLyingOnParting(VyrEdge* edge, VyrVertex* start, VyrVertex* end
     const Contact& contact = contacts[i];
     if (!contact.parting) continue;
     const VyrMathVector way = EvalWay(edge, contact.vertex, (i == 0) == isReversed ? -1 : 1);
+    // Between two partings it lies beyond where it is beyond either.
+    const bool isBetween = i == 1 && contacts[0].parting != contact.parting;
+    const int atOther = isBetween ? std::exchange(type, int(kUnknown)) : int(kUnknown);
     for (VyrFace* const face : contact.faces) {
       const double along = EvalPartingNormal(face, contact.GetThrough(), contact.vertex) * way;
       const int side = along > tolerance ? kSide1 : along < -tolerance ? kSide2 : kUnknown;
       if (side == kUnknown) continue;
-      // The edge cannot leave to both sides.
+      // The edge cannot leave a parting to both sides.
       if (type != kUnknown && side != type) throw VyrTopOpInError("TopOpInPartingCannotBeUsed_ERR_6105");
       type = side;
     }
+    if (atOther == kSide2 || type == kUnknown) type = atOther;
   }
   if (touched && GetTopRibDebug(16)) VyrKroActivateDebug::CheckPoint("Edge Vs Parting ");
   return touched;

@@ -135,7 +135,7 @@ void VyrParting::UpdatePartingTypesOfNuplets(VyrTopRibNuplet* nuplet, int suppor
       type = runningType;
     } else if (IsSmartCrossParting(0) && (isAtStart ? type == kSide1 : (type & kSide2) != 0)) {
       runningType = kSide2;
-    } else if (!IsSmartCrossParting(0)) {
+    } else if (!isAtStart || !IsSmartCrossParting(0)) {
       if (!error) {
         if (debug) VyrKroActivateDebug::CheckPoint("Error Nuplet Vs Parting ");
         throw PartingCannotBeUsed();
@@ -262,9 +262,11 @@ void VyrParting::FindTypesFromFaces(int start, int end, int support, VyrTopRib& 
 }
 
 namespace {
-// None on a track that runs on the parting. Another one may touch it in its very middle.
+// None on a track that runs on the parting. Another one may touch it in its very middle. Places that all but lie there
+// are seen on either side.
 std::optional<VyrMathPoint> FindPlaceBeside(const VyrMatterLocator& parting, const VyrCell& track, double resolution) {
   const auto* const edge = track.GetDimension() == 1 ? static_cast<const VyrEdge*>(&track) : nullptr;
+  constexpr double kNear = 10;  // in resolutions
   for (const double ratio : {0.5, 0.3, 0.8}) {
     VyrMathPoint place = track.GetRepresentativePoint();
     if (edge) {
@@ -272,7 +274,7 @@ std::optional<VyrMathPoint> FindPlaceBeside(const VyrMatterLocator& parting, con
       at.SetParam(ratio, edge->GetLimits());
       place = edge->GetCurve()->EvalPoint(at);
     }
-    if (!parting.IsNearSkin(place, resolution)) return place;
+    if (!parting.IsNearSkin(place, kNear * resolution)) return place;
   }
   return std::nullopt;
 }
