@@ -7,6 +7,7 @@
 #include "TestBodies.h"
 #include "VyrErrors.h"
 #include "VyrKroJournalList.h"
+#include "VyrShell.h"
 #include "VyrTopologicalOperator.h"
 
 namespace {
@@ -67,6 +68,36 @@ TEST_F(RibbonFaces, OnTheWrongSideOfAChainGo) {
     // The edges that a neighbour needs stay.
     EXPECT_EQ(CellsOf<VyrEdge>(shell).Size(), !orientation ? 4 : expected[1] == left ? 7 : 8);
   }
+}
+
+TEST_F(RibbonFaces, LeaveTheBordersThatTheyOpen) {
+  VyrBody* const body = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}}));
+  VyrEdge* const border = CellAt<VyrEdge>(body, {0, 4, 0});
+  VyrListPtrVyrEdge chain{border}, opened;
+  VyrListPtrVyrEdge* chains[] = {&chain};
+  const short orientation = border->GetSideInFace(CellAt<VyrFace>(body, {5, 4, 0}));
+  VyrRawCollint codes;
+  RemoveBadFaces(body, level_, ShellOf(body), chains, &orientation, 1, nullptr, nullptr, nullptr, nullptr, false,
+                 nullptr, nullptr, nullptr, &opened, &codes);
+  EXPECT_EQ(opened, chain);
+  ASSERT_FALSE(border->IsDeleted());
+  factory_->Remove(border);
+}
+
+TEST_F(RibbonFaces, StayWholeInOtherShells) {
+  VyrBody* const body = Keep(MakeStrip(*factory_, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}}));
+  VyrShell *const shell = ShellOf(body), *const other = body->CreateShell();
+  VyrFace* const left = CellAt<VyrFace>(shell, {5, 4, 0});
+  other->AddCell(left, 1);
+  body->AddDomain(other, 3);
+  VyrListPtrVyrShell others{other};
+  VyrListPtrVyrEdge chain{CellAt<VyrEdge>(shell, {10, 4, 0})};
+  VyrListPtrVyrEdge* chains[] = {&chain};
+  const short orientation = chain[1]->GetSideInFace(left);
+  RemoveBadFaces(body, level_, shell, chains, &orientation, 1, nullptr, nullptr, nullptr, nullptr, false, nullptr,
+                 &others);
+  EXPECT_EQ(CellsOf<VyrFace>(shell).Size(), 1);
+  EXPECT_EQ(CellsOf<VyrEdge>(other).Size(), 4);
 }
 
 // Two of three faces hang together.

@@ -14,6 +14,7 @@
 #include "VyrCellsOf.h"
 #include "VyrCone.h"
 #include "VyrCylinder.h"
+#include "VyrDomainsOf.h"
 #include "VyrEdge.h"
 #include "VyrErrors.h"
 #include "VyrExtrusionSurface.h"
@@ -285,8 +286,16 @@ void RemoveBadFaces(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrS
     }
     if (deferred) {
       deferred->Append(face);
-    } else {
-      op.RemoveCell(face);
+      continue;
     }
+    // Edges go with the last face that holds them.
+    if (!face->IsUsed()) {
+      for (VyrDomain* const loop : VyrDomainsOf(face)) {
+        for (VyrEdge* const edge : edges) {
+          if (kept.Contains(edge)) loop->RemoveCell(edge);
+        }
+      }
+    }
+    op.RemoveCell(face);
   }
 }
