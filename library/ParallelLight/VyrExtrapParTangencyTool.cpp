@@ -290,6 +290,8 @@ VyrMathVector VyrExtrapParTangencyTool::ComputeExtrapolTangency(const Junction& 
 
 // Beyond the centre of an arc a parallel runs back; in the centre it is a point.
 bool VyrExtrapParTangencyTool::IsTwisted(const Junction& junction, int side, VyrMathVector tangent) const {
+  // Where the distance is 0 the tangent has no direction.
+  if (junction.GetEnd(side)->GetMathPoint().DistanceTo(junction.guideEnds[side]) < junction.resolution) return false;
   VyrMathVector onwards = GetPieceTangent(junction.pieces[side], side) * (side ? -1 : 1);
   if (tangent.Normalize() == 0 || onwards.Normalize() == 0) return false;
   const double sameWay = tangent * onwards;

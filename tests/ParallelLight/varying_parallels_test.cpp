@@ -174,17 +174,19 @@ TEST_F(VaryingParallel, IsRefusedWhereItWouldComeNearer) {
 TEST_F(VaryingParallel, IsRefusedWhereAnAllowedJumpLeavesNoCorner) {
   VyrBody* const sheet = Keep(MakeSheet(*factory_, {-40, -40, 0}, {80, 0, 0}, {0, 80, 0}));
   VyrBody* const line = Keep(MakePolyline(*factory_, {{0, 0, 0}, {16, 0, 0}}));
-  const std::unique_ptr<VyrDistanceTool> tool(
-      VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, MakeLaw({0, 0.25, 1}, {1, 1, 3, 3})));
-  const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, line, sheet, tool.get()));
-  static_cast<VyrTopParallelFreeze&>(*op).UseG0LawAuthorized(1);
-  try {
-    op->Run();
-    ADD_FAILURE() << "is not refused";
-  } catch (const VyrError& error) {
-    EXPECT_STREQ(error.GetMsgId(), "TopOpInParallelExtrapolation");
-    EXPECT_NE(std::string(error.what()).find("round corners"), std::string::npos) << error.what();
-    VyrRemoveLocated(error);
+  for (const std::vector<double>& distances : {std::vector<double>{1, 1, 3, 3}, {3, 0, 4, 4}}) {
+    const std::unique_ptr<VyrDistanceTool> tool(
+        VyrCreateTopEuclidianDistanceTool(factory_, &data_, 1, MakeLaw({0, 0.25, 1}, distances)));
+    const std::unique_ptr<VyrTopParallel> op(VyrCreateTopParallel(factory_, &data_, line, sheet, tool.get()));
+    static_cast<VyrTopParallelFreeze&>(*op).UseG0LawAuthorized(1);
+    try {
+      op->Run();
+      ADD_FAILURE() << "is not refused";
+    } catch (const VyrError& error) {
+      EXPECT_STREQ(error.GetMsgId(), "TopOpInParallelExtrapolation");
+      EXPECT_NE(std::string(error.what()).find("round corners"), std::string::npos) << error.what();
+      VyrRemoveLocated(error);
+    }
   }
 }
 
