@@ -14,6 +14,7 @@
 #include "VyrErrors.h"
 #include "VyrFilletSurface.h"
 #include "VyrKroDiagnosis.h"
+#include "VyrPNurbsCurve.h"
 #include "VyrPlane.h"
 #include "VyrTopologicalOperator.h"
 
@@ -125,6 +126,17 @@ TEST_F(RibbonBodies, ShowWhereTheirBordersCross) {
   std::unique_ptr<VyrTopOpInError> error;
   EXPECT_TRUE(CheckShellValidity(level_, sound, ShellOf(sound), 0, &error));
   EXPECT_EQ(error, nullptr);
+
+  // One of its edges makes a loop.
+  PatchBody patches(*factory_);
+  VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
+  PatchBody::Loop sides = patches.MakePolygon(plane, {{0, 0}, {10, 0}, {10, 10}, {0, 10}});
+  factory_->Remove(sides[2].curve);
+  sides[2].curve = factory_->CreatePNurbsCurve(plane, 3, {0, 1}, {4, 4},
+                                               {{10, 10, plane}, {-15, 22, plane}, {25, 22, plane}, {0, 10, plane}});
+  patches.AddFace(plane, {sides});
+  VyrBody* const looped = Keep(patches.MakeShell());
+  EXPECT_FALSE(CheckShellValidity(level_, looped, ShellOf(looped), 1, nullptr));
 
   VyrBody* const notched = makeSheet({{0, 0}, {10, 0}, {10, 10}, {5, -5}, {0, 10}});
   EXPECT_FALSE(CheckFaceValidity(level_, notched, CellsOf<VyrFace>(notched)[1], 1, &error));

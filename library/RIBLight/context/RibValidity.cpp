@@ -105,7 +105,8 @@ bool AnalyzeFaceBoundaryIntersectionCheckerDiag(VyrFaceBoundaryIntersectionCheck
       isFaulty = true;
       continue;
     }
-    if (level < std::max(GetLevelOfContact(diagnosis->GetIntersectionType()), ShareVertex(*first, *second) ? 2 : 1)) {
+    if (level < std::max(GetLevelOfContact(diagnosis->GetIntersectionType()),
+                         first != second && ShareVertex(*first, *second) ? 2 : 1)) {
       continue;
     }
     isFaulty = true;
