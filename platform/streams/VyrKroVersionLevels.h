@@ -758,3 +758,4 @@ inline constexpr short VyrKroVersionLevel_TopHeal_FlatFolds = 31127;
 inline constexpr short VyrKroVersionLevel_TopHeal_RoundEdges = 31137;
 inline constexpr short VyrKroVersionLevel_Extrapol_JoinedEdges = 31147;
 inline constexpr short VyrKroVersionLevel_Assemble_InternalEdgesOverGaps = 31157;
+inline constexpr short VyrKroVersionLevel_Corner_WholeFromItsStart = 31167;

@@ -159,6 +159,20 @@ TEST_F(Junctions, ACircleMeetsBodiesAtItsLimits) {
   EXPECT_THROW(circle->Run(), VyrTopOpInError) << "an end needs a start";
 }
 
+TEST_F(Junctions, AWholeCircleBeginsAtItsStart) {
+  VyrListPtrVyrBody met{Keep(Line({{1, 0, 0}, {9, 0, 0}}))};
+  const std::unique_ptr<VyrTopCircle> circle(
+      VyrCreateTopCircle(factory_, &data_, Keep(MakePointBody(*factory_, {})), support_, 3));
+  circle->SetStartingPoint(Keep(MakePointBody(*factory_, {3, 0, 0})), &met);
+  ASSERT_EQ(circle->Run(), 0);
+  VyrBody* const line = Keep(circle->GetResult(nullptr));
+  EXPECT_EQ(FindFaults(line), "");
+  EXPECT_NEAR(MeasureLength(line), 6 * VyrPI, 1e-4);
+  VyrListPtrVyrCell carriers;
+  static_cast<VyrWire*>(line->GetDomain(1))->GetVertex(0)->GetLyingOnCells(met[1], carriers);
+  EXPECT_EQ(carriers.Size(), 1);
+}
+
 // About a point beside a fold: an arc on the floor and half a circle up the wall, however the fold lies in the floor.
 TEST_F(Junctions, ACircleRunsOverAFold) {
   for (const double aside : {0.0, 1.0, -1.0}) {

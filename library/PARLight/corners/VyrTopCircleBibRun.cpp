@@ -177,12 +177,17 @@ bool RunsBackwards(const VyrBody* arc, const VyrBody* start, const VyrBody* end)
   return !wire->IsClosed() && to >= 0 && from > to;
 }
 
-// The part from one point to the other, the way the circle runs. Null when it leaves the shell in between.
+// The part from one point to the other, the way the circle runs, or all of it from one point. Null when it leaves the
+// shell in between.
 VyrBody* CutCircle(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* circle, VyrBody* start, VyrBody* end) {
   const VyrScratch<VyrBody> cutting(factory, factory->CreateBody());
   VyrVertex* limits[2];
   for (const int side : {0, 1}) {
     VyrBody* const limit = side ? end : start;
+    if (side && end == start) {
+      limits[1] = limits[0];
+      continue;
+    }
     VyrBody* const laid = LayDown(factory, topData, limit, circle);
     const VyrScratch<VyrBody> held(factory, laid == limit ? nullptr : laid);
     limits[side] = RequireVertex(laid);
@@ -197,7 +202,7 @@ VyrBody* CutCircle(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* circle,
   const double resolution = factory->GetResolution();
   const int count = wire->GetNbCells();
   const int from = FindImage(*wire, limits[0], *cut, resolution), to = FindImage(*wire, limits[1], *cut, resolution);
-  if (from == to) throw VyrTopOpInError(44, "TopOpInCornerDegenerated");
+  if (from == to && end != start) throw VyrTopOpInError(44, "TopOpInCornerDegenerated");
   if (from < 0 || to < 0) ThrowNull();
   if (from > to && !wire->IsClosed()) return nullptr;
   VyrUnfinishedBody part(factory);
@@ -454,10 +459,18 @@ int VyrTopCircleBib::RunOperator() {
   if (laid != arc.Get()) arc.Replace(laid);
   Close(factory, silent, arc);
 
-  // The rib also runs on beyond its limits.
-  if (start_.point && end_.point && !RunsBetween(arc.Get(), start_.point, end_.point) &&
-      factory->AreDistinct(RequireVertex(start_.point)->GetMathPoint(), RequireVertex(end_.point)->GetMathPoint())) {
-    arc.Replace(CutCircle(factory, silent, arc.Get(), start_.point, end_.point));
+  // The rib also runs on beyond its limits, and a whole circle may begin anywhere.
+  const auto isAtStart = [&](const VyrVertex* vertex) {
+    return !factory->AreDistinct(vertex->GetMathPoint(), RequireVertex(start_.point)->GetMathPoint());
+  };
+  const bool isWhole = !end_.point || isAtStart(RequireVertex(end_.point));
+  const auto* const wire = static_cast<VyrWire*>(arc.Get()->GetDomain(1));
+  const bool isToBeCut = isWhole
+                             ? start_.point && wire->IsClosed() && !isAtStart(wire->GetVertex(0)) &&
+                                   VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Corner_WholeFromItsStart)
+                             : !RunsBetween(arc.Get(), start_.point, end_.point);
+  if (isToBeCut) {
+    arc.Replace(CutCircle(factory, silent, arc.Get(), start_.point, isWhole ? start_.point : end_.point));
     if (!arc.Get()) return VyrTopCircleHasNoArc;
   }
   for (const Limit& limit : {start_, end_}) MeetBodies(factory, silent, arc.Get(), limit.point, limit.bodies);
