@@ -20,6 +20,7 @@
 #include "VyrKroVersionLevels.h"
 #include "VyrMathTransformation2D.h"
 #include "VyrNearestTurn.h"
+#include "VyrPCurve.h"
 #include "VyrPointOnEdgeCurve.h"
 #include "VyrShell.h"
 #include "VyrSurface.h"
@@ -133,59 +134,88 @@ void ComputeBorderVertexImages(VyrFlexiblePass& pass) {
 
 // ---- Edges
 
+VyrSurface* FindTarget(const VyrFlexiblePass& pass, const VyrFace* face) {
+  if (const VyrFlexiblePass::FaceSet* const moved = pass.FindFaceSet(face))
+    return moved->surfaces[moved->faces.Locate(face)];
+  for (const VyrTopHealNewSurface& given : pass.given.newSurfaces) {
+    if (given.face == face) return given.surface;
+  }
+  return face->GetSurface();
+}
+
+// Curves on the surface of the face go over to the one that it will have. True when they need a check then.
+bool AddSurface(VyrFlexiblePass& pass, const VyrMathTransformation& transfo, VyrEdge* edge, VyrFace* face,
+                VyrTransfoManager& manager) {
+  VyrSurface *const surface = face->GetSurface(), *const target = FindTarget(pass, face);
+  ExtendAlongMotion(*target, *edge, transfo, pass.resolution);
+  double* const tolerance = pass.options.gapCreationTolerance > 0 ? &pass.options.gapCreationTolerance : nullptr;
+  VyrMathTransformation2D map;
+  unsigned char isGeneral = 0;
+  if (BuildUVTransformationFromEdge(pass.configuration, pass.factory, pass.body, surface, target, face, edge, transfo,
+                                    map, nullptr, &isGeneral, tolerance) != 0) {
+    ThrowBadTopology("a moved edge leaves the surface of a face beside it: move that face, too");
+  }
+  manager.Add(surface, target);
+  manager.SetTransfoUV(surface, map);
+  return isGeneral != 0;
+}
+
+// One surface becomes two: each side of the edge gets a p-curve of its own.
+VyrEdgeCurve* PartSurface(VyrFlexiblePass& pass, const VyrMathTransformation& transfo, VyrEdge* edge,
+                          const VyrListPtrVyrFace& faces, bool& needsCheck) {
+  VyrListPtrVyrCurve sides;
+  short senses[2];
+  for (VyrFace* const face : faces) {
+    VyrPCurve* const pcurve = edge->GetPCurve(face);
+    VyrTransfoManager manager(transfo, pass.factory, kAnyMove, pass.configuration);
+    manager.SetNoCheckInAdd();
+    needsCheck |= AddSurface(pass, transfo, edge, face, manager);
+    manager.Add(pcurve);
+    manager.Run();
+    senses[sides.Size()] = edge->GetCurve()->GetOrientation(pcurve);
+    sides.Append(ReadImage(manager, pcurve));
+    pass.intermediates.Append(sides[sides.Size()]);
+  }
+  VyrEdgeCurve* const image = pass.factory->CreateEdgeCurve(sides, nullptr, senses);
+  if (!image) ThrowBadTopology();
+  return image;
+}
+
 // The edge moves, and the surfaces beside it are what its faces will have.
 void ComputeEdgeImage(VyrFlexiblePass& pass, VyrFlexiblePass::EdgeSet& set, VyrEdge* edge) {
   if (!set.transfo.IsSimilitude()) ThrowInvalidInput();
   VyrListPtrVyrFace faces;
   TopologicalBasic::GetBnddFaces(edge, pass.body, faces);
   if (faces.Size() < 1 || faces.Size() > 2) ThrowInvalidInput();
-  const auto findTarget = [&](const VyrFace* face) {
-    if (const VyrFlexiblePass::FaceSet* const moved = pass.FindFaceSet(face))
-      return moved->surfaces[moved->faces.Locate(face)];
-    for (const VyrTopHealNewSurface& given : pass.given.newSurfaces) {
-      if (given.face == face) return given.surface;
-    }
-    return face->GetSurface();
-  };
-
-  double* const tolerance = pass.options.gapCreationTolerance > 0 ? &pass.options.gapCreationTolerance : nullptr;
-  VyrTransfoManager manager(set.transfo, pass.factory, kAnyMove, pass.configuration);
-  manager.SetNoCheckInAdd();
+  const bool isOneSurface = faces.Size() == 2 && faces[1]->GetSurface() == faces[2]->GetSurface();
   bool needsCheck = false;
-  for (int i = 1; i <= faces.Size(); ++i) {
-    VyrSurface *const surface = faces[i]->GetSurface(), *const target = findTarget(faces[i]);
-    if (i == 2 && surface == faces[1]->GetSurface()) {
-      // One p-curve, or the two sides of a seam.
-      if (target != findTarget(faces[1])) ThrowBadTopology();
-      continue;
+  VyrEdgeCurve* image = nullptr;
+  VyrPointOnEdgeCurve* ends[2] = {};
+  if (isOneSurface && FindTarget(pass, faces[1]) != FindTarget(pass, faces[2])) {
+    image = PartSurface(pass, set.transfo, edge, faces, needsCheck);
+  } else {
+    VyrTransfoManager manager(set.transfo, pass.factory, kAnyMove, pass.configuration);
+    manager.SetNoCheckInAdd();
+    if (isOneSurface) faces.Size(1);  // one p-curve, or the two sides of a seam
+    for (VyrFace* const face : faces) needsCheck |= AddSurface(pass, set.transfo, edge, face, manager);
+    manager.Add(edge->GetCurve());
+    // Where the edge goes on in its chain, its end is known.
+    if (set.innerVertices.Locate(edge->GetStartVertex())) ends[0] = edge->GetStartVertex()->GetPointOnEdge(edge, 1);
+    if (set.innerVertices.Locate(edge->GetEndVertex())) ends[1] = edge->GetEndVertex()->GetPointOnEdge(edge, -1);
+    for (VyrPointOnEdgeCurve* const end : ends) {
+      if (end) manager.Add(end);
     }
-    ExtendAlongMotion(*target, *edge, set.transfo, pass.resolution);
-    VyrMathTransformation2D map;
-    unsigned char isGeneral = 0;
-    if (BuildUVTransformationFromEdge(pass.configuration, pass.factory, pass.body, surface, target, faces[i], edge,
-                                      set.transfo, map, nullptr, &isGeneral, tolerance) != 0) {
-      ThrowBadTopology("a moved edge leaves the surface of a face beside it: move that face, too");
+    manager.Run();
+    image = ReadImage(manager, edge->GetCurve());
+    for (VyrPointOnEdgeCurve*& end : ends) {
+      if (!end) continue;
+      end = ReadImage(manager, end);
+      pass.intermediates.Append(end);
     }
-    manager.Add(surface, target);
-    manager.SetTransfoUV(surface, map);
-    needsCheck = needsCheck || isGeneral;
   }
-  manager.Add(edge->GetCurve());
-  // Where the edge goes on in its chain, its end is known.
-  const auto getInnerEnd = [&](VyrVertex* end, short side) {
-    return set.innerVertices.Locate(end) ? end->GetPointOnEdge(edge, side) : nullptr;
-  };
-  VyrPointOnEdgeCurve* const ends[] = {getInnerEnd(edge->GetStartVertex(), 1), getInnerEnd(edge->GetEndVertex(), -1)};
-  for (VyrPointOnEdgeCurve* const end : ends) {
-    if (end) manager.Add(end);
-  }
-  manager.Run();
-  VyrEdgeCurve* const image = ReadImage(manager, edge->GetCurve());
   set.images.Append(image);
-  set.starts.Append(ends[0] ? ReadImage(manager, ends[0]) : nullptr);
-  set.ends.Append(ends[1] ? ReadImage(manager, ends[1]) : nullptr);
-  if (ends[0]) pass.intermediates.Append(set.starts[set.starts.Size()]);
-  if (ends[1]) pass.intermediates.Append(set.ends[set.ends.Size()]);
+  set.starts.Append(ends[0]);
+  set.ends.Append(ends[1]);
   pass.intermediates.Append(image);
   if (!needsCheck) return;
   const std::unique_ptr<VyrCheckCurve> checker(VyrCreateCheckCurve(pass.factory, pass.configuration, image));

@@ -217,7 +217,14 @@ void ExtendFaceSetToInvariantFaces(VyrFlexiblePass& pass) {
   GetInternalAndBorderEdge(pass.body, moved, internal, border);
   GetAdjFaces(pass.body, moved, border, adjacent, freeEdges);
   const auto isOnFirst = [&](const VyrFace* face) { return face->GetSurface() == moved[1]->GetSurface(); };
-  if (std::ranges::all_of(moved, isOnFirst) && std::ranges::any_of(adjacent, isOnFirst)) return;
+  if (std::ranges::all_of(moved, isOnFirst)) {
+    // Half a surface goes alone, unless an edge that moves, too, parts it.
+    VyrListPtrVyrEdge stillBorder = border;
+    stillBorder.Remove(pass.GetMovedEdges());
+    VyrListPtrVyrFace rest;
+    GetAdjFaces(pass.body, moved, stillBorder, rest, freeEdges);
+    if (std::ranges::any_of(rest, isOnFirst)) return;
+  }
   const VyrListPtrVyrFace invariant = FindInvariantFaces(*pass.body, adjacent, set.transfo);
   if (!invariant.Size()) return;
   if (pass.invarFacesMode == 2) {

@@ -307,6 +307,37 @@ TEST_F(FlexiblePlusTest, MovesHalfALidALittle) {
   EXPECT_NEAR(CellAt<VyrEdge>(parted, {5, 8, 10})->GetCurve()->GetGap(), 0.02, 1e-6);
 }
 
+// Both halves lie on one plane. The edge between them goes up with both, or is the hinge of one.
+TEST_F(FlexiblePlusTest, FoldsALidAlongAnEdgeThatIsGivenToo) {
+  PatchBody parts(*factory_);
+  VyrPlane* const lid = factory_->CreatePlane(VyrMathPlane({0, 0, 5}, {1, 0, 0}, {0, 1, 0}));
+  for (const double x : {0, 10}) {
+    parts.AddFace(lid, {parts.MakePolygon(lid, {{x, 0}, {x + 10, 0}, {x + 10, 10}, {x, 10}})});
+  }
+  VyrPrismBasic push(factory_, &data_, Keep(parts.MakeShell()), {0, 0, -1}, 0, 5);
+  push.SetSurfacicResult(0);
+  push.Run();
+  VyrBody* const block = MakeFrozen(push.GetResult());
+  const auto turn = [](double x, double slope) {
+    return VyrMathTransformation(std::atan(slope), VyrMathLine({x, 0, 5}, VyrMathVector(0, 1, 0)));
+  };
+  const auto fold = [&](const std::vector<VyrMathTransformation>& halves, double up) {
+    const auto flexible = MakeOperator(block);
+    for (std::size_t i = 0; i < halves.size(); ++i) {
+      VyrListPtrVyrFace half{CellAt<VyrFace>(block, {5 + 10.0 * i, 5, 5})};
+      flexible->SetFacesTransfo(half, halves[i]);
+    }
+    flexible->SetEdgeTransfo(CellAt<VyrEdge>(block, {10, 5, 5}), Shift({0, 0, up}), 0);
+    flexible->Run();
+    VyrBody* const result = Keep(flexible->GetResult());
+    EXPECT_EQ(FindFaults(result), "");
+    return MeasureVolume(result);
+  };
+  EXPECT_NEAR(fold({turn(0, -0.2), turn(20, 0.2)}, 2), 1200, 1e-3);
+  EXPECT_NEAR(fold({turn(10, 0.2)}, 0), 1100, 1e-3);
+  EXPECT_THROW(fold({turn(0, -0.2)}, 2), VyrTopOpIntError);
+}
+
 // Each corner comes to lie a little beyond the other end of its short edge.
 TEST_F(FlexiblePlusTest, MovesBothSidesOfAPlateByMoreThanItsThickness) {
   constexpr double kAngle = 0.02;
