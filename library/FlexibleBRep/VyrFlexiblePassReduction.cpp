@@ -90,18 +90,22 @@ void SortEdgeSetsOfStillFaces(VyrFlexiblePass& pass) {
     const bool hasFreeSide = std::ranges::any_of(
         set.edges, [&](VyrEdge* edge) { return std::ranges::all_of(GetOneOrTwoFaces(edge, pass.body), isStill); });
     if (!hasFreeSide) continue;
-    bool someMove = false;
+    VyrListPtrVyrEdge moving, sliding;
     for (VyrEdge* const edge : set.edges) {
-      if (StaysInPlace(edge, set.transfo)) continue;
       const VyrListPtrVyrFace faces = GetOneOrTwoFaces(edge, pass.body);
-      if (IsEdgeMovable(pass, edge, faces, set.transfo)) {
-        pass.freeMovingEdges.Append(edge);
-        someMove = true;
+      if (StaysInPlace(edge, set.transfo)) {
+        if (std::ranges::all_of(faces, isStill)) sliding.Append(edge);
+      } else if (IsEdgeMovable(pass, edge, faces, set.transfo)) {
+        moving.Append(edge);
       } else if (faces.Size() == 2) {
         ThrowInvalidInput();
       }
     }
-    if (!someMove) set.isActive = false;
+    set.isActive = moving.Size() != 0;
+    if (!set.isActive) continue;
+    // Edges that slide along themselves beside them get new curves, too.
+    pass.freeMovingEdges.Append(moving);
+    pass.freeMovingEdges.Append(sliding);
   }
 }
 

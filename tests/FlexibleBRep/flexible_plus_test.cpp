@@ -563,6 +563,17 @@ TEST_F(FlexiblePlusTest, SplitsSetThatFallsApart) {
   EXPECT_TRUE(CellAt<VyrEdge>(result, {12, 4, 0}));
 }
 
+TEST_F(FlexiblePlusTest, MovesNeighbouringBordersAlongOneOfThem) {
+  VyrBody* const sheet = MakeFrozen(MakeSheet(*factory_, {0, 0, 0}, {10, 0, 0}, {0, 8, 0}));
+  VyrListPtrVyrEdge edges{CellAt<VyrEdge>(sheet, {10, 4, 0}), CellAt<VyrEdge>(sheet, {5, 8, 0})};
+  const auto flexible = MakeOperator(sheet);
+  flexible->SetEdgesTransfo(edges, Shift({2, 0, 0}));
+  flexible->Run();
+  VyrBody* const result = Keep(flexible->GetResult());
+  EXPECT_EQ(FindFaults(result), "");
+  EXPECT_NEAR(MeasureArea(result), 96, 1e-4);
+}
+
 // Between slants its neighbours go farther than it does, or it grows by more than its way.
 TEST_F(FlexiblePlusTest, MovesABorderFarOutBetweenSlants) {
   VyrPlane* const plane = factory_->CreatePlane(VyrMathPlane(VyrMathO));
