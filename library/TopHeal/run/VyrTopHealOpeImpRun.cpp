@@ -293,7 +293,7 @@ int VyrTopHealOpeImp::RunHealingTopo() {
     } catch (VyrTopOpIntError& error) {
       if (error.GetNLSParameter(1)) throw;
       const char* const reason =
-          options_.flexibleMode && HealSelection(*this).IsAtSeam() ? kSeam : GetHealReason(stage);
+          !options_.globalHealing && HealSelection(*this).IsAtSeam() ? kSeam : GetHealReason(stage);
       if (reason) error.SetNLSParameters(1, reason);
       throw;
     }
