@@ -249,7 +249,7 @@ TEST_F(HealingGapsTest, PlacesOnBordersOfASurfaceHaveACode) {
 
 // Where two round faces cross in a point, their curves change partners as soon as one of them moves, and an edge could
 // lead from end to end by the other half. A long border of which one piece alone went over to new geometry left the
-// other piece without its line.
+// other piece without its line. Two arcs that meet at both ends could get one place for both.
 TEST_F(HealingGapsTest, RoundSolidsKeepTheirShape) {
   const VyrMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   const struct {
@@ -265,7 +265,9 @@ TEST_F(HealingGapsTest, RoundSolidsKeepTheirShape) {
       {"a tip on a pin", MakeCone(*factory_, VyrMathAxis::FromNormal({-5, 0, -5}, x), 5, 30),
        MakeCylinder(*factory_, VyrMathAxis::FromNormal({5, -5, 0}, y), 5, 20), NEGATIVE_NEGATIVE_SIDE, 0.0004, 2},
       {"what two balls have in common, from pole to pole", MakeSphere(*factory_, {{0, 0, 0}, z, -y, x}, 5),
-       MakeSphere(*factory_, {{5, 5, 0}, y, z, x}, 5), POSITIVE_POSITIVE_SIDE, 0.002, 4}};
+       MakeSphere(*factory_, {{5, 5, 0}, y, z, x}, 5), POSITIVE_POSITIVE_SIDE, 0.002, 4},
+      {"a flat cap of a ball", MakeSphere(*factory_, VyrMathAxis(), 5),
+       MakeBox(*factory_, {-20, -20, -20}, 24.9, 40, 40), NEGATIVE_POSITIVE_SIDE, 0.04, 18}};
   for (const auto& row : rows) {
     SCOPED_TRACE(row.name);
     VyrTopData data(configuration_.get());

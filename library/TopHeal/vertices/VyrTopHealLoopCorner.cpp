@@ -357,6 +357,7 @@ void VyrTopHealLoopCorner::RunStd() {
   if (!IsTangent()) {
     RunSharpCase();
     if (pendingCase_ == kSharpCase) return context_->SetLoopCornerFlag(true);
+    if (isComputed_ && !run_.flexibleMode) isComputed_ = !IsAtOtherCommonVertex();
   } else if (IsAtGivenGeometry() && !healVertex_->HasTargetPoint() && !healVertex_->HasBorderPoint()) {
     if (pendingCase_ != 0) ThrowBadTopology();
     pendingCase_ = kTangentCase;
@@ -644,6 +645,17 @@ bool VyrTopHealLoopCorner::RunDistPCrvPCrv() {
     SetTracePoints();
     return true;
   });
+}
+
+// Two edges that meet at both ends may cross or come nearest to each other at the other one.
+bool VyrTopHealLoopCorner::IsAtOtherCommonVertex() {
+  VyrTopOpVertex* const other = sides_[0].edge->GetOtherVertex(healVertex_);
+  if (other == healVertex_ || other != sides_[1].edge->GetOtherVertex(healVertex_)) return false;
+  const VyrMathPoint found = GetMiddle(GetPoint(sides_[0]), GetPoint(sides_[1]));
+  VyrMathPoint here, there;
+  healVertex_->GetAveragePoint(here);
+  other->GetAveragePoint(there);
+  return found.DistanceTo(there) < found.DistanceTo(here);
 }
 
 // ---- Second pass
