@@ -140,6 +140,18 @@ TEST_F(CorneredParallels, InAPlane) {
   }
 }
 
+// Up the slope the line begins beyond the part of the wire that runs beside the fold.
+TEST_F(CorneredParallels, OfAWireThatCrossesItselfBesideAFold) {
+  const VyrListPtrVyrBody sheets{Keep(MakeSheet(*factory_, {-40, -40, 0}, {50, 0, 0}, {0, 80, 0})),
+                                 Keep(MakeSheet(*factory_, {10, -40, 0}, {32, 0, 24}, {0, 80, 0}))};
+  VyrBody* const wire =
+      Keep(MakePolyline(*factory_, {{9, -15, 0}, {9, 15, 0}, {-5, 15, 0}, {-5, 0, 0}, {10, 0, 0}, {26, 0, 12}}));
+  VyrBody* const result = Offset(wire, Join(sheets, 0.01), 3, 1, VyrExtrapolCorner);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetNbDomains(), 3);
+  EXPECT_NEAR(MeasureLength(result), 12 + 34 + 20.8 - std::sqrt(8.64), 1e-3);
+}
+
 // Arcs projected on a freeform surface have many pieces, each of whose parallels is hardly longer than a point.
 TEST_F(CorneredParallels, ShortlyBeforeTheCentresOfRoundings) {
   VyrBody* const sheet = Keep(MakeSurfaceBody(*factory_, MakeWavySurface(*factory_, 1, 100, 0)));

@@ -188,11 +188,18 @@ bool LevelLines::IsBehindWire(const Spot& spot) const {
     if (edge->GetCurve()->EvalPoint(foot).DistanceTo(nearest) > resolution_ / 10) continue;
     VyrListPtrVyrCell carriers;
     edge->GetLyingOnCells(shell_, carriers);
-    const auto isHere = [&](const VyrCell* face) { return rays_.FindFace(VyrAs<VyrFace>(face)) == spot.face; };
-    if (!isFlat_ && std::ranges::none_of(carriers, isHere)) return false;
+    // Beyond a fold the face of the wire tells, unless the other one leads back over it.
+    int face = isFlat_ ? spot.face : -1;
+    for (const VyrCell* const carrier : carriers) {
+      const int found = rays_.FindFace(VyrAs<VyrFace>(carrier));
+      if (found >= 0 && face != spot.face) face = found;
+    }
+    if (face < 0) return false;
+    const VyrMathVector normal = rays_.EvalNormal(face, rays_.FindParam(face, nearest));
+    if (face != spot.face && normal * rays_.EvalNormal(spot.face, GetUV(spot.node)) < kFlat) return false;
     VyrMathVector along;
     edge->GetTangent(foot, along);
-    aside += (along ^ spot.away) * rays_.EvalNormal(spot.face, rays_.FindParam(spot.face, nearest)) * (sense * side_);
+    aside += (along ^ spot.away) * normal * (sense * side_);
   }
   return aside < -kFlat;
 }
