@@ -94,6 +94,9 @@ TEST_F(CorneredParallels, InAPlane) {
       Keep(MakePolyline(*factory_, {{-28, 18, 0}, {44, 18, 0}, {44, -17, 0}, {32, -17, 0}, {32, 15, 0}}));
   VyrBody* const narrow = Keep(
       MakePolyline(*factory_, {{43, -26, 0}, {-18, 2, 0}, {-9, -27, 0}, {37, -40, 0}, {40, -29, 0}, {15, -20, 0}}));
+  // Beside its end only a short line keeps its distance from the start.
+  VyrBody* const knot =
+      Keep(MakePolyline(*factory_, {{0, 0, 0}, {0, -20, 0}, {-8, -20, 0}, {-8, -12, 0}, {4, -12, 0}, {4, 3.2, 0}}));
   const struct {
     const char* what;
     VyrBody* wire;
@@ -129,6 +132,7 @@ TEST_F(CorneredParallels, InAPlane) {
                {"inside a crook", crook, 2, -1, VyrExtrapolTangency, 2, 133.5 + VyrPI},
                {"beside a zigzag", zigzag, 2, 1, VyrExtrapolCorner, 3, 162.33973},
                {"inside a coil", coil, 2, -1, VyrExtrapolTangency, 2, 139 - 2 * std::sqrt(3)},
+               {"outside a knot", knot, 3, 1, VyrExtrapolCorner, 2, 29.2 - std::sqrt(8) + 4.5 * VyrPI},
                {"beside lines with hardly room between them", narrow, 2, 1, VyrExtrapolCorner, 2, 163.75318}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);

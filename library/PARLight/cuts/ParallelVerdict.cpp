@@ -21,6 +21,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrParallelRun.h"
+#include "VyrScratch.h"
 #include "VyrTopDistanceTool.h"
 #include "VyrWarnIfAsked.h"
 #include "VyrWire.h"
@@ -164,16 +165,27 @@ bool LacksEnds(VyrParallelRun& run) {
 // Of the lines beside an open wire that crosses itself, pieces may leave out those outside its loops.
 bool MayLackLines(const VyrParallelRun& run) {
   VyrDomain* const guide = run.working.GetWire();
-  if (!run.IsAtLevel(VyrNewestKroLevel) || run.distanceTool->MeasuresInSpace() || run.options.noTrim ||
-      guide->IsClosed()) {
-    return false;
-  }
+  if (!run.IsAtLevel(VyrNewestKroLevel) || run.options.noTrim || guide->IsClosed()) return false;
   VyrTopData silent(run.configuration);
   const std::unique_ptr<VyrWireIntersectionChecker> checker(
       VyrCreateWireIntersectionChecker(run.factory, &silent, run.working.body));
   checker->SetWiresToCheck(guide, nullptr);
   checker->Run();
   return checker->GetLogicalResult();
+}
+
+// The whole line takes the place of sound pieces. Short lines that it misses stay.
+bool TraceLostLines(VyrParallelRun& run) {
+  const VyrScratch<VyrBody> pieces(run.factory, run.factory->CreateBody());
+  for (VyrDomain* const line : VyrDomainsOf(run.relimited)) pieces.Get()->AddDomain(line, 3);
+  if (!TraceFront(run, false)) return false;
+  const WirePlaces traced(run.relimited);
+  const double room = GetLeastRoom(run);
+  for (VyrDomain* const line : VyrDomainsOf(pieces.Get())) {
+    const auto isThere = [&](const VyrEdge* edge) { return traced.FindWay(EvalInside(*edge, 0.5)).length < room; };
+    if (std::ranges::none_of(VyrCellsOf<VyrEdge>(line), isThere)) run.relimited->AddDomain(line, 3);
+  }
+  return true;
 }
 
 // Hardly anything is left of the pieces of a ring, as when its inset has collapsed, or when they missed one another.
@@ -215,9 +227,11 @@ void JudgeParallels(VyrParallelRun& run) {
   bool isWhole = CheckEndsInSpace(run) && !run.isParted && !isBroken && HasNoOpenEnds(run);
   const bool isTooNear = run.relimited && LeadsTooNear(run);
   run.staysUnlessShort = !isTooNear && !run.IsAtLevel(VyrNewestKroLevel);
-  const bool isDoubtful = run.relimited && (isTooNear || !isWhole || LacksEnds(run) || MayLackLines(run));
+  const bool isDoubtful = run.relimited && (isTooNear || !isWhole || LacksEnds(run));
   // What is left of a front has been cut where that crosses itself.
-  const bool isTraced = (isDoubtful || LacksMost(run)) && !MayLieApart(run) && TraceFront(run, false);
+  const bool isTraced =
+      !MayLieApart(run) && (isDoubtful || LacksMost(run) ? TraceFront(run, false)
+                                                         : run.relimited && MayLackLines(run) && TraceLostLines(run));
   if (isTraced) {
     isWhole = true;
   } else if (run.relimited && run.hasOpenCorner) {
