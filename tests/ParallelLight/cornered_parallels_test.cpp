@@ -97,6 +97,9 @@ TEST_F(CorneredParallels, InAPlane) {
   // Beside its end only a short line keeps its distance from the start.
   VyrBody* const knot =
       Keep(MakePolyline(*factory_, {{0, 0, 0}, {0, -20, 0}, {-8, -20, 0}, {-8, -12, 0}, {4, -12, 0}, {4, 3.2, 0}}));
+  // One of its sharp corners reaches out past the line beside another part.
+  VyrBody* const bow = Keep(MakePolyline(
+      *factory_, {{-26, -8, 0}, {-35, -21, 0}, {-7, -19, 0}, {-16, 7, 0}, {-28, -4, 0}, {-31, -23, 0}, {-18, -17, 0}}));
   const struct {
     const char* what;
     VyrBody* wire;
@@ -132,6 +135,7 @@ TEST_F(CorneredParallels, InAPlane) {
                {"inside a crook", crook, 2, -1, VyrExtrapolTangency, 2, 133.5 + VyrPI},
                {"beside a zigzag", zigzag, 2, 1, VyrExtrapolCorner, 3, 162.33973},
                {"inside a coil", coil, 2, -1, VyrExtrapolTangency, 2, 139 - 2 * std::sqrt(3)},
+               {"outside a bow", bow, 3, -1, VyrExtrapolTangency, 1, 126.78625},
                {"outside a knot", knot, 3, 1, VyrExtrapolCorner, 2, 29.2 - std::sqrt(8) + 4.5 * VyrPI},
                {"beside lines with hardly room between them", narrow, 2, 1, VyrExtrapolCorner, 2, 163.75318}};
   for (const auto& one : cases) {

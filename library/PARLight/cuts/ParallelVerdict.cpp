@@ -178,6 +178,7 @@ bool MayLackLines(const VyrParallelRun& run) {
 bool TraceLostLines(VyrParallelRun& run) {
   const VyrScratch<VyrBody> pieces(run.factory, run.factory->CreateBody());
   for (VyrDomain* const line : VyrDomainsOf(run.relimited)) pieces.Get()->AddDomain(line, 3);
+  run.staysUnlessMore = true;
   if (!TraceFront(run, false)) return false;
   const WirePlaces traced(run.relimited);
   const double room = GetLeastRoom(run);

@@ -312,6 +312,18 @@ bool StaysAsBefore(const VyrParallelRun& run, const VyrBody& line) {
   return more <= kAside * distance + gap;
 }
 
+// Sound pieces in a plane stay then: the whole line may have arcs in the place of sharp tips.
+bool HasNoMore(const VyrParallelRun& run, const VyrBody& line) {
+  if (!run.staysUnlessMore || !VyrIsShellOnOnePlane(run.support)) return false;
+  const auto measure = [](const VyrBody& wires) {
+    double length = 0;
+    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(&wires)) length += edge->GetLength();
+    return length;
+  };
+  return line.GetNbDomains() <= run.relimited->GetNbDomains() &&
+         measure(line) <= measure(*run.relimited) + run.resolution;
+}
+
 using Test = std::function<bool(const VyrBody&)>;
 
 // Makes them the parallel; `report` tells the journal from where the edges of each come, or is false for one to leave
@@ -330,7 +342,7 @@ bool TakeChains(VyrParallelRun& run, const ShellRays& rays, const std::vector<Fr
     wires.Get()->AddDomain(wire.Get()->GetDomain(1), 3);
   }
   if (areSound && !areSound(*wires.Get())) return false;
-  if (StaysAsBefore(run, *wires.Get())) return false;
+  if (StaysAsBefore(run, *wires.Get()) || HasNoMore(run, *wires.Get())) return false;
   if (run.relimited) run.factory->Remove(run.relimited);
   run.relimited = wires.Keep();
   run.isTraced = true;
