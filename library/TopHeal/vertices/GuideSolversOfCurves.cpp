@@ -41,7 +41,8 @@ bool RunsStraight(VyrEdgeCurve* edgeCurve, double angle, double resolution) {
   };
   const VyrMathPoint start = curve.EvalPoint(limits.GetLow()), end = curve.EvalPoint(limits.GetHigh());
   const VyrMathVector first = eval(0.3) - start, last = end - eval(0.7), chord = end - start;
-  return std::min(first.Norm(), last.Norm()) > resolution && first.GetAngleTo(chord) < angle &&
+  // A closed curve has no chord.
+  return std::min({first.Norm(), last.Norm(), chord.Norm()}) > resolution && first.GetAngleTo(chord) < angle &&
          last.GetAngleTo(chord) < angle;
 }
 
