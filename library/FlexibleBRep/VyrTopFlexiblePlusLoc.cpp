@@ -24,9 +24,10 @@ namespace {
 // The curves of an arc that was led on part beyond it, and their gap would count as the tolerance of its edge.
 void CutNewCurvesToEdges(VyrGeoFactory* factory, VyrBody* body) {
   const VyrGrownShapes shapes(factory);
-  std::map<VyrEdgeCurve*, VyrCrvLimits> used;
-  for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(body)) {
-    VyrEdgeCurve* const curve = edge->GetCurve();
+  const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(body);
+  std::map<const VyrEdgeCurve*, VyrCrvLimits> used;
+  for (const VyrEdge* const edge : edges) {
+    const VyrEdgeCurve* const curve = edge->GetCurve();
     if (!curve || !shapes.IsNew(curve) || curve->GetGap() <= factory->GetResolution()) continue;
     VyrCrvParam start, end;
     edge->GetEndParams(start, end);
@@ -34,8 +35,10 @@ void CutNewCurvesToEdges(VyrGeoFactory* factory, VyrBody* body) {
     limits.AddInside(start);
     limits.AddInside(end);
   }
-  for (const auto& [curve, limits] : used) {
-    if (curve->GetLimits().IsContaining(limits)) curve->SetLimits(limits);
+  for (const VyrEdge* const edge : edges) {
+    VyrEdgeCurve* const curve = edge->GetCurve();
+    const auto found = used.extract(curve);
+    if (found && curve->GetLimits().IsContaining(found.mapped())) curve->SetLimits(found.mapped());
   }
 }
 }  // namespace
