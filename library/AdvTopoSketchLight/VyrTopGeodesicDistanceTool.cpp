@@ -14,6 +14,7 @@
 #include "VyrGeodesicDistanceToolOld.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrLengthOfEdges.h"
 #include "VyrLibraryName.h"
 #include "VyrMathConstants.h"
 #include "VyrPCurve.h"
@@ -25,12 +26,6 @@
 #include "VyrWire.h"
 
 namespace {
-
-double MeasureLength(const VyrBody* body) {
-  double length = 0;
-  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(body)) length += edge->GetLength();
-  return length;
-}
 
 // A geodesic that leaves the factory with this object.
 class TracedLine {
@@ -55,7 +50,7 @@ public:
     const VyrWire* const wire = GetFirstWire(body_.Get());
     return wire ? wire->GetVertex(wire->GetNbCells()) : nullptr;
   }
-  double GetLength() const { return MeasureLength(body_.Get()); }
+  double GetLength() const { return VyrGetLengthOfEdges(body_.Get()); }
 
 private:
   VyrScratch<VyrBody> body_;
@@ -226,7 +221,7 @@ std::optional<double> VyrTopGeodesicDistanceTool::FindWay(VyrBody* shell, const 
     geodesic->Run();
     const VyrScratch<VyrBody> way(factory, geodesic->GetResult());
     if (!way.Get()) return std::nullopt;
-    return MeasureLength(way.Get());
+    return VyrGetLengthOfEdges(way.Get());
   } catch (const VyrError&) {
     return std::nullopt;
   }

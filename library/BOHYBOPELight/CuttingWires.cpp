@@ -30,6 +30,7 @@
 #include "VyrIsOnFreeBorder.h"
 #include "VyrKroDiagnosis.h"
 #include "VyrKroJournalList.h"
+#include "VyrLengthOfEdges.h"
 #include "VyrLyingLinks.h"
 #include "VyrLyingOn.h"
 #include "VyrMathBox.h"
@@ -221,13 +222,6 @@ VyrBody* TakeSectionAlong(VyrGeoFactory* factory, const VyrBody* wires, VyrBody*
   return section.Keep();
 }
 
-double GetLength(const VyrBody* wires) {
-  double length = 0;
-  if (!wires) return length;
-  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wires)) length += edge->GetLength();
-  return length;
-}
-
 }  // namespace
 
 VyrBody* VyrHybSplitShellInitial(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* shell, VyrBody* splittingBody,
@@ -292,8 +286,8 @@ VyrBody* VyrExtHybBoolean::VyrHybTrimShellInitial(VyrGeoFactory* factory, VyrTop
   if (wire.Get() && wire.Get()->GetNbDomains() && liesOnBoth != VyrLiesWholly) {
     VyrScratch<VyrBody> section(factory, TakeSectionAlong(factory, cuttingBody, body1, body2, GetTolerance()));
     // A longer one was carried on by the host, over one of the shells.
-    const bool isCarriedOn =
-        liesOnBoth == VyrLiesPartly && GetLength(wire.Get()) > GetLength(section.Get()) + GetTolerance();
+    const bool isCarriedOn = liesOnBoth == VyrLiesPartly &&
+                             VyrGetLengthOfEdges(wire.Get()) > VyrGetLengthOfEdges(section.Get()) + GetTolerance();
     if (!isCarriedOn && !section.Get()) {
       throw VyrUnexpectedHybInput("the shells do not cut each other along the given wire");
     }

@@ -165,14 +165,10 @@ bool VyrTopFlexiblePlusLoc::CheckWireResult() {
   VyrTopFlexibleBRepImp& flexible = *flexOperator_->GetImplementation();
   VyrWire* const healed = flexible.GetHealedWire();
   if (VyrIsMissing({healed}) || !flexible.GetAutoLightResult()) return false;
-  VyrTopData data(pass_.configuration);
-  const std::unique_ptr<VyrWireIntersectionChecker> checker(
-      VyrCreateWireIntersectionChecker(pass_.factory, &data, resultBody_));
   try {
-    checker->SetWiresToCheck(healed, nullptr);
-    checker->Run();
+    if (VyrHasCrossing(resultBody_, pass_.configuration, healed)) return false;
   } catch (const VyrError&) {
     return false;
   }
-  return !checker->GetLogicalResult() && HandOverJournal();
+  return HandOverJournal();
 }

@@ -105,13 +105,11 @@ Laid LayDownWithin(VyrGeoFactory* factory, VyrTopData& data, VyrBody* wire, VyrB
   return laid;
 }
 
-[[noreturn]] void Refuse(VyrGeoFactory* factory, const VyrTopData& data, VyrBody* wire, VyrBody* shell,
-                         const Laid& laid) {
+[[noreturn]] void Refuse(const VyrTopData& data, VyrBody* wire, VyrBody* shell, const Laid& laid) {
   if (laid.diagnostic == BodyPartiallyLaid && laid.analysis == TooMuchResultDomain) {
-    VyrTopData silent(data.GetSoftwareConfiguration());
-    const std::unique_ptr<VyrWireIntersectionChecker> checker(VyrCreateWireIntersectionChecker(factory, &silent, wire));
-    checker->Run();
-    if (checker->GetLogicalResult()) throw VyrTopOpInError("TopOpInParallelSelfIntersectedWire_ERR_6304");
+    if (VyrHasCrossing(wire, data.GetSoftwareConfiguration())) {
+      throw VyrTopOpInError("TopOpInParallelSelfIntersectedWire_ERR_6304");
+    }
     SaveForDebug("LayDownForParallel_ErreurPosage.NKro", {shell, wire, laid.body});
   }
   throw VyrWithReason(VyrTopOpInError(35, "TopOpInNotLyingOn"), "the wire does not lie on the shell: project it first");
@@ -192,7 +190,7 @@ void LayDownForParallel(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* wi
     made.Replace(laid.body == wire ? nullptr : laid.body);
   }
   const bool isLaid = laid.diagnostic == BodyIsLyingOn || laid.diagnostic == BodyHasBeenLaidDown;
-  if (!isLaid || !laid.body) Refuse(factory, *topData, wire, shell, laid);
+  if (!isLaid || !laid.body) Refuse(*topData, wire, shell, laid);
   if (topData->GetJournal()) {
     topData->GetJournal()->InsertJournal(journal.get());
     if (VyrIsAtLevel(topData->GetSoftwareConfiguration(), VyrKroVersionLevel_Parallel_WithoutLayDownReport)) {

@@ -10,7 +10,6 @@
 #include "TangencyJunction.h"
 #include "VyrAs.h"
 #include "VyrCX_NKro.h"
-#include "VyrCellsOf.h"
 #include "VyrCompositeLaw.h"
 #include "VyrDistanceTool.h"
 #include "VyrEdge.h"
@@ -19,6 +18,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
+#include "VyrLengthOfEdges.h"
 #include "VyrMathConstants.h"
 #include "VyrMathLine.h"
 #include "VyrMathTransformation.h"
@@ -167,8 +167,7 @@ void VyrExtrapParTangencyTool::TurnAtTip(Junction& junction, int side) {
 
   // The tip lies as far from one guide as from the other one.
   const auto* const wire = static_cast<VyrWire*>(junction.extensions[side]->GetDomain(1));
-  double length = 0;
-  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) length += edge->GetLength();
+  const double length = VyrGetLengthOfEdges(wire);
   const auto evalAt = [&](double way) { return EvalAlongWire(*wire, side ? length - way : way); };
   // Measured along the shell it is known how far: a fold on the way turns the line aside in space.
   const VyrTopDistanceTool* const tool = VyrTopDistanceTool::CastToTopDistanceTool(GetDistanceTool());

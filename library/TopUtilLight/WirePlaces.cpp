@@ -26,6 +26,12 @@ WirePlaces::Way WirePlaces::FindWay(const VyrMathPoint& place, double within) co
   return way;
 }
 
+VyrListPtrVyrEdge WirePlaces::FindEdges(const VyrMathPoint& place, double within) const {
+  VyrListPtrVyrEdge found;
+  for (const int i : tree_.Find(VyrMathBox(place, place), within)) found.Append(edges_[i + 1]);
+  return found;
+}
+
 bool WirePlaces::HasNearer(const VyrTopology* others, double distance, int steps) const {
   const WirePlaces lines(others);
   return HasNearerPlace(lines.edges_, distance, steps) || lines.HasNearerPlace(edges_, distance, steps);

@@ -16,6 +16,8 @@ public:
   };
   // Without an edge when none is nearer than `within`.
   Way FindWay(const VyrMathPoint& place, double within = VyrMathInfinite) const;
+  // All whose boxes hold the place or are as near to it, in the order of the wire.
+  VyrListPtrVyrEdge FindEdges(const VyrMathPoint& place, double within) const;
   // Whether an edge of the others comes nearer than the distance, looked at in so many even steps from end to end of
   // all edges on both sides.
   bool HasNearer(const VyrTopology* others, double distance, int steps) const;

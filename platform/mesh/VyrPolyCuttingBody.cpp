@@ -1,6 +1,7 @@
 #include "VyrPolyCuttingBody.h"
 
 #include "VyrBody.h"
+#include "VyrBoxTree.h"
 #include "VyrCellsOf.h"
 #include "VyrDomainsOf.h"
 #include "VyrEdge.h"
@@ -93,13 +94,27 @@ VyrBody* VyrPolyCuttingBody::LayDownVertices(VyrBody* support, VyrBody* vertices
     lay.Run();
     return lay.GetResult();
   }
+  struct Wire {
+    VyrListPtrVyrEdge edges;
+    VyrBoxTree tree;
+  };
+  std::vector<Wire> wires;
+  for (const VyrDomain* const domain : VyrDomainsOf(support)) {
+    const VyrListPtrVyrEdge edges = VyrCellsOf<VyrEdge>(domain);
+    std::vector<VyrMathBox> boxes;
+    for (const VyrEdge* const edge : edges) {
+      boxes.emplace_back(edge->GetStartVertex()->GetMathPoint(), edge->GetEndVertex()->GetMathPoint());
+    }
+    wires.push_back({edges, VyrBoxTree(boxes)});
+  }
   VyrTopologicalOperator op(factory_, &data_);
   VyrBody* laid = nullptr;
-  const auto lay = [&](VyrVertex* point, const VyrDomain* wire, VyrListPtrVyrEdge& reached) {
+  const auto lay = [&](VyrVertex* point, const Wire& wire, VyrListPtrVyrEdge& reached) {
     const VyrMathPoint place = point->GetMathPoint();
     VyrEdge* nearestEdge = nullptr;
     double least = tolerance_, ratioThere = 0;
-    for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) {
+    for (const int i : wire.tree.Find(VyrMathBox(place, place), tolerance_)) {
+      VyrEdge* const edge = wire.edges[i + 1];
       VyrMathPoint nearest;
       double ratio;
       const double distance = DistanceMinToSegment(place, edge->GetStartVertex()->GetMathPoint(),
@@ -123,7 +138,7 @@ VyrBody* VyrPolyCuttingBody::LayDownVertices(VyrBody* support, VyrBody* vertices
   };
   for (VyrVertex* const point : VyrCellsOf<VyrVertex>(vertices)) {
     VyrListPtrVyrEdge reached;
-    for (const VyrDomain* const wire : VyrDomainsOf(support)) lay(point, wire, reached);
+    for (const Wire& wire : wires) lay(point, wire, reached);
   }
   return laid;
 }

@@ -22,3 +22,6 @@ private:
 };
 
 VyrWireIntersectionChecker* VyrCreateWireIntersectionChecker(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wires);
+
+// Whether a wire of the body crosses itself, or any of them when none is named.
+bool VyrHasCrossing(VyrBody* wires, VyrSoftwareConfiguration* configuration, VyrDomain* wire = nullptr);

@@ -28,6 +28,7 @@
 #include "VyrIsAtLevel.h"
 #include "VyrIsMissing.h"
 #include "VyrKroJournalList.h"
+#include "VyrLengthOfEdges.h"
 #include "VyrMathAxis.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
@@ -229,8 +230,7 @@ std::vector<BorderedArc> FindArcsBetweenBorders(const Sector& sector, const bool
     const VyrMathPoint first = wire->GetVertex(0)->GetMathPoint(),
                        last = wire->GetVertex(wire->GetNbCells())->GetMathPoint();
     if (!isInside(first, areOpen) || !isInside(last, areOpen)) continue;
-    double length = 0;
-    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) length += edge->GetLength();
+    const double length = VyrGetLengthOfEdges(wire);
     if (length <= 2 * factory->GetResolution()) continue;
     constexpr bool kNone[2] = {false, false};
     const bool isBeside = !isInside(first, kNone) || !isInside(last, kNone);
@@ -582,8 +582,7 @@ VyrBody* VyrExtrapParCornerTool::CutQuarter(const Circle& circle, VyrBody* limit
   const VyrScratch<VyrBody> whole(GetFactory(), MakeCircle(circle, limit, nullptr));
   const auto* const wire = whole.Get() ? VyrAs<VyrWire>(whole.Get()->GetDomain(1)) : nullptr;
   if (!wire || !wire->IsClosed()) return nullptr;
-  double length = 0;
-  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) length += edge->GetLength();
+  const double length = VyrGetLengthOfEdges(wire);
   constexpr int kSteps = 360;
   std::vector<VyrMathPoint> places;
   for (int i = 0; i < kSteps; ++i) places.push_back(EvalAlongWire(*wire, length * i / kSteps));

@@ -27,6 +27,7 @@
 #include "VyrKroJournalInfo.h"
 #include "VyrKroJournalList.h"
 #include "VyrLayDownOperator.h"
+#include "VyrLengthOfEdges.h"
 #include "VyrLyingOn.h"
 #include "VyrMathConstants.h"
 #include "VyrPCircle.h"
@@ -74,12 +75,6 @@ bool LiesOn(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* body, VyrBody*
   VyrBody* const laid = LayDown(factory, topData, body, support);
   if (laid && laid != body) factory->Remove(laid);
   return laid;
-}
-
-double GetLength(const VyrBody* wire) {
-  double length = 0;
-  for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) length += edge->GetLength();
-  return length;
 }
 
 // Every face of the shell that carries a vertex, with the place there.
@@ -177,22 +172,18 @@ bool RunsBackwards(const VyrBody* arc, const VyrBody* start, const VyrBody* end)
   return !wire->IsClosed() && to >= 0 && from > to;
 }
 
-// The part from one point to the other, the way the circle runs, or all of it from one point. Null when it leaves the
+// The part from one point to the other, the way the circle runs, or all of it without an end. Null when it leaves the
 // shell in between.
 VyrBody* CutCircle(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* circle, VyrBody* start, VyrBody* end) {
   const VyrScratch<VyrBody> cutting(factory, factory->CreateBody());
-  VyrVertex* limits[2];
-  for (const int side : {0, 1}) {
-    VyrBody* const limit = side ? end : start;
-    if (side && end == start) {
-      limits[1] = limits[0];
-      continue;
-    }
+  const auto lay = [&](VyrBody* limit) {
     VyrBody* const laid = LayDown(factory, topData, limit, circle);
     const VyrScratch<VyrBody> held(factory, laid == limit ? nullptr : laid);
-    limits[side] = RequireVertex(laid);
+    VyrVertex* const vertex = RequireVertex(laid);
     cutting.Get()->AddDomain(laid->GetDomain(1), 3);
-  }
+    return vertex;
+  };
+  VyrVertex *const first = lay(start), *const last = end ? lay(end) : first;
   const std::unique_ptr<VyrHybDisconnect> cut(VyrCreateTopDisconnectWire(factory, &topData, circle, cutting.Get()));
   cut->Run();
   const VyrScratch<VyrBody> pieces(factory, cut->GetResult());
@@ -201,8 +192,8 @@ VyrBody* CutCircle(VyrGeoFactory* factory, VyrTopData& topData, VyrBody* circle,
 
   const double resolution = factory->GetResolution();
   const int count = wire->GetNbCells();
-  const int from = FindImage(*wire, limits[0], *cut, resolution), to = FindImage(*wire, limits[1], *cut, resolution);
-  if (from == to && end != start) throw VyrTopOpInError(44, "TopOpInCornerDegenerated");
+  const int from = FindImage(*wire, first, *cut, resolution), to = FindImage(*wire, last, *cut, resolution);
+  if (from == to && end) throw VyrTopOpInError(44, "TopOpInCornerDegenerated");
   if (from < 0 || to < 0) ThrowNull();
   if (from > to && !wire->IsClosed()) return nullptr;
   VyrUnfinishedBody part(factory);
@@ -400,7 +391,7 @@ VyrBody* VyrTopCircleBib::LayWhole(VyrBody* drawn) const {
     VyrBody* const laid = LayDown(GetFactory(), silent, drawn, support_);
     if (!laid) return nullptr;
     if (laid->GetNbDomains() == 1 &&
-        std::abs(GetLength(laid) - GetLength(drawn)) <= kInCorner * GetFactory()->GetResolution()) {
+        std::abs(VyrGetLengthOfEdges(laid) - VyrGetLengthOfEdges(drawn)) <= kInCorner * GetFactory()->GetResolution()) {
       return laid;
     }
     if (laid != drawn) GetFactory()->Remove(laid);
@@ -427,11 +418,11 @@ VyrBody* VyrTopCircleBib::MakeArc() {
   auto* const face = carriers.Size() == 1 ? VyrAs<VyrFace>(carriers[1]) : nullptr;
   VyrScratch<VyrBody> drawn(factory, face ? DrawOnPlane(*face) : nullptr);
   if (!drawn.Get()) return BuildArc();
-  const double length = GetLength(drawn.Get());
+  const double length = VyrGetLengthOfEdges(drawn.Get());
   VyrScratch<VyrBody> laid(factory, LayWhole(drawn.Get()));
   if (laid.Get() == drawn.Get()) drawn.Keep();
   if (!laid.Get()) return BuildArc();
-  const auto measureFault = [&](const VyrBody* arc) { return std::abs(GetLength(arc) - length); };
+  const auto measureFault = [&](const VyrBody* arc) { return std::abs(VyrGetLengthOfEdges(arc) - length); };
   if (measureFault(laid.Get()) <= factory->GetResolution()) return laid.Keep();
   try {
     VyrScratch<VyrBody> grown(factory, BuildArc());
@@ -470,7 +461,7 @@ int VyrTopCircleBib::RunOperator() {
                                    VyrIsAtLevel(GetSoftwareConfiguration(), VyrKroVersionLevel_Corner_WholeFromItsStart)
                              : !RunsBetween(arc.Get(), start_.point, end_.point);
   if (isToBeCut) {
-    arc.Replace(CutCircle(factory, silent, arc.Get(), start_.point, isWhole ? start_.point : end_.point));
+    arc.Replace(CutCircle(factory, silent, arc.Get(), start_.point, isWhole ? nullptr : end_.point));
     if (!arc.Get()) return VyrTopCircleHasNoArc;
   }
   for (const Limit& limit : {start_, end_}) MeetBodies(factory, silent, arc.Get(), limit.point, limit.bodies);

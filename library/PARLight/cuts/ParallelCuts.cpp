@@ -39,21 +39,6 @@ VyrListPtrVyrGeometry ListSupportFirst(const VyrParallelRun& run, VyrBody* suppo
   return objects;
 }
 
-// They come in another order than their guides.
-void WarnOfOrder(const VyrParallelRun& run) {
-  if (run.op->GetWarningMode() != VyrKroWarningOn) return;
-  const auto warning = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis("TopOpInParallelReorderingPb_WNG_6327"));
-  VyrListPtrVyrBody shown;
-  for (const VyrG1Parallel& parallel : run.parallels) {
-    VyrCloneManager copier(run.factory);
-    copier.Add(parallel.raw);
-    copier.Run();
-    shown.Append(static_cast<VyrBody*>(copier.ReadImage(parallel.raw)));
-  }
-  if (shown.Size()) warning->SetLocation(shown);
-  run.op->AppendWarning(warning.get());
-}
-
 // The body's wires without the edges that come from the given pieces. Each run of other edges is a wire of its own.
 VyrBody* LeaveOut(VyrGeoFactory* factory, VyrBody* wires, VyrBody* const (&pieces)[2], VyrKroJournalList* journal) {
   VyrListPtrVyrGeometry dropped;
@@ -171,7 +156,7 @@ void RelimitWithArcs(VyrParallelRun& run, const int (&found)[2]) {
   VyrListPtrVyrGeometry saved = ListSupportFirst(run, run.support, run.wire);
   saved.Append(run.relimited);
   SaveForDebug("ParallelRelimitOpeRattrapage", saved);
-  if (!run.relimited && run.IsAtLevel(VyrKroVersionLevel_Fillet_R19SP1)) WarnOfOrder(run);
+  if (!run.relimited && run.IsAtLevel(VyrKroVersionLevel_Fillet_R19SP1)) WarnThatNothingIsLeft(run);
   journal->Tass();
   if (run.relimited && (arcs[0] || arcs[1])) {
     VyrScratch<VyrBody> rest(run.factory, LeaveOut(run.factory, run.relimited, arcs, journal.get()));
@@ -222,7 +207,7 @@ void CutParallels(VyrParallelRun& run) {
   KeepCuts(run, journal.get());
   const bool isClosed = run.wire->GetDomain(1)->IsClosed();
   if (!run.relimited && isClosed && run.IsAtLevel(VyrKroVersionLevel_Parallel_Relimit_NullResultWarning))
-    VyrWarnIfAsked(*run.op, "TopOpInParallelRelimitationNullSolution_WNG_8980");
+    WarnThatNothingIsLeft(run);
   // Newer models try again instead.
   const bool triesAgain = run.IsAtLevel(VyrKroVersionLevel_Parallel_CasDeLaMarche);
   if (!run.relimited && !triesAgain) {
@@ -244,6 +229,23 @@ void CutParallels(VyrParallelRun& run) {
 }
 
 }  // namespace
+
+void WarnThatNothingIsLeft(const VyrParallelRun& run) {
+  if (run.wire->GetDomain(1)->IsClosed()) {
+    return VyrWarnIfAsked(*run.op, "TopOpInParallelRelimitationNullSolution_WNG_8980");
+  }
+  if (run.op->GetWarningMode() != VyrKroWarningOn) return;
+  const auto warning = VyrRef<VyrKroDiagnosis>::Adopt(new VyrKroDiagnosis("TopOpInParallelReorderingPb_WNG_6327"));
+  VyrListPtrVyrBody shown;
+  for (const VyrG1Parallel& parallel : run.parallels) {
+    VyrCloneManager copier(run.factory);
+    copier.Add(parallel.raw);
+    copier.Run();
+    shown.Append(static_cast<VyrBody*>(copier.ReadImage(parallel.raw)));
+  }
+  if (shown.Size()) warning->SetLocation(shown);
+  run.op->AppendWarning(warning.get());
+}
 
 void RelimitParallels(VyrParallelRun& run) {
   const auto isEmpty = [](const VyrG1Parallel& parallel) { return parallel.raw->GetNbDomains() == 0; };

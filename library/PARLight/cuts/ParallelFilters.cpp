@@ -111,11 +111,7 @@ bool PartsShell(const VyrParallelRun& run) {
 
 bool SuppressInvalidDomains(const ParallelTask& task, VyrBody*& wires, const VyrRawCollint& invalid,
                             VyrKroJournalList* journal) {
-  VyrTopData silent(task.configuration);
-  const std::unique_ptr<VyrWireIntersectionChecker> checker(
-      VyrCreateWireIntersectionChecker(task.factory, &silent, wires));
-  checker->Run();
-  if (checker->GetLogicalResult()) return false;
+  if (VyrHasCrossing(wires, task.configuration)) return false;
   VyrUnfinishedBody valid(task.factory);
   VyrListPtrVyrGeometry deleted;
   for (int i = 1; i <= wires->GetNbDomains(); ++i) {
@@ -210,13 +206,8 @@ bool CrossesWorkingWire(const VyrParallelRun& run, VyrDomain* wire) {
 }
 
 void ThrowIfLooped(const ParallelTask& task, VyrBody* wires) {
-  VyrTopData data(task.configuration);
   for (VyrDomain* const domain : VyrDomainsOf(wires)) {
-    const std::unique_ptr<VyrWireIntersectionChecker> checker(
-        VyrCreateWireIntersectionChecker(task.factory, &data, wires));
-    checker->SetWiresToCheck(domain, nullptr);
-    checker->Run();
-    if (!checker->GetLogicalResult()) continue;
+    if (!VyrHasCrossing(wires, task.configuration, domain)) continue;
     SaveForDebug("ParallelErrorAutoIntersect", {task.support, task.wire, wires, task.law});
     throw VyrTopOpInError(48, "TopOpInParallelLoop");
   }

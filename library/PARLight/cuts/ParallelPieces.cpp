@@ -16,6 +16,7 @@
 #include "VyrExtremityCode.h"
 #include "VyrIsAtLevel.h"
 #include "VyrKroJournalList.h"
+#include "VyrLengthOfEdges.h"
 #include "VyrNurbsCurve.h"
 #include "VyrPNurbsCurve.h"
 #include "VyrPoint.h"
@@ -297,7 +298,7 @@ void ParallelPieces::DropKnotsInGaps(VyrBody* support) {
       for (int v = 0; v <= wire->GetNbCells(); ++v) {
         gap = std::max({gap, VyrGetGapUnder(wire->GetVertex(v), support), GetJump(*wire->GetVertex(v))});
       }
-      for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wire)) length += edge->GetLength();
+      length += VyrGetLengthOfEdges(wire);
       // Where ends were moved to meet over a gap, curves may turn back beside it.
       constexpr double kThereAndBack = 4;  // widths, over a corner of four faces
       if (length > std::max(kVyrLongestWayAcross * gap, kThereAndBack * widest)) return false;

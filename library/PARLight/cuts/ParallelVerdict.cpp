@@ -20,6 +20,7 @@
 #include "VyrExtrapolParallelTool.h"
 #include "VyrGeoFactory.h"
 #include "VyrKroVersionLevels.h"
+#include "VyrLengthOfEdges.h"
 #include "VyrParallelRun.h"
 #include "VyrScratch.h"
 #include "VyrTopDistanceTool.h"
@@ -165,13 +166,8 @@ bool LacksEnds(VyrParallelRun& run) {
 // Of the lines beside an open wire that crosses itself, pieces may leave out those outside its loops.
 bool MayLackLines(const VyrParallelRun& run) {
   VyrDomain* const guide = run.working.GetWire();
-  if (!run.IsAtLevel(VyrNewestKroLevel) || run.options.noTrim || guide->IsClosed()) return false;
-  VyrTopData silent(run.configuration);
-  const std::unique_ptr<VyrWireIntersectionChecker> checker(
-      VyrCreateWireIntersectionChecker(run.factory, &silent, run.working.body));
-  checker->SetWiresToCheck(guide, nullptr);
-  checker->Run();
-  return checker->GetLogicalResult();
+  return run.IsAtLevel(VyrNewestKroLevel) && !run.options.noTrim && !guide->IsClosed() &&
+         VyrHasCrossing(run.working.body, run.configuration, guide);
 }
 
 // The whole line takes the place of sound pieces. Short lines that it misses stay.
@@ -192,15 +188,10 @@ bool TraceLostLines(VyrParallelRun& run) {
 // Hardly anything is left of the pieces of a ring, as when its inset has collapsed, or when they missed one another.
 bool LacksMost(const VyrParallelRun& run) {
   if (run.distanceTool->MeasuresInSpace() || !run.wire->GetDomain(1)->IsClosed()) return false;
-  const auto measure = [](const VyrBody* wires) {
-    double length = 0;
-    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(wires)) length += edge->GetLength();
-    return length;
-  };
   constexpr double kLeast = 0.1;
   double drawn = 0;
-  for (const VyrG1Parallel& parallel : run.parallels) drawn += measure(parallel.raw);
-  return (run.relimited ? measure(run.relimited) : 0) < kLeast * drawn;
+  for (const VyrG1Parallel& parallel : run.parallels) drawn += VyrGetLengthOfEdges(parallel.raw);
+  return VyrGetLengthOfEdges(run.relimited) < kLeast * drawn;
 }
 
 // In space the pieces of an open wire may, and those that the border parts.

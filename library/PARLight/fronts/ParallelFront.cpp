@@ -33,6 +33,7 @@
 #include "VyrGeoFactory.h"
 #include "VyrKroVersionLevels.h"
 #include "VyrLayDownOperator.h"
+#include "VyrLengthOfEdges.h"
 #include "VyrMathBox.h"
 #include "VyrMathConstants.h"
 #include "VyrMathSegment.h"
@@ -315,13 +316,8 @@ bool StaysAsBefore(const VyrParallelRun& run, const VyrBody& line) {
 // Sound pieces in a plane stay then: the whole line may have arcs in the place of sharp tips.
 bool HasNoMore(const VyrParallelRun& run, const VyrBody& line) {
   if (!run.staysUnlessMore || !VyrIsShellOnOnePlane(run.support)) return false;
-  const auto measure = [](const VyrBody& wires) {
-    double length = 0;
-    for (const VyrEdge* const edge : VyrCellsOf<VyrEdge>(&wires)) length += edge->GetLength();
-    return length;
-  };
   return line.GetNbDomains() <= run.relimited->GetNbDomains() &&
-         measure(line) <= measure(*run.relimited) + run.resolution;
+         VyrGetLengthOfEdges(&line) <= VyrGetLengthOfEdges(run.relimited) + run.resolution;
 }
 
 using Test = std::function<bool(const VyrBody&)>;
@@ -499,14 +495,15 @@ bool ComesBack(const VyrWire& wire, double distance) {
       from = to;
     }
   }
-  std::vector<int> turns;  // where each way has turned by more than a right angle
-  for (auto way = ways.begin(); way != ways.end(); ++way) {
-    const auto turn = std::find_if(way, ways.end(), [&](const VyrMathVector& next) { return next * *way < kBack; });
-    turns.push_back(static_cast<int>(turn - ways.begin()));
-  }
+  std::vector<int> next(ways.size());  // before it none turns back against each
+  std::iota(next.begin(), next.end(), 0);
+  bool hasTurned = false;
   const VyrBoxTree tree(boxes);
-  return std::ranges::any_of(tree.FindPairs(tree, 2 * distance),
-                             [&](const std::pair<int, int>& near) { return near.second >= turns[near.first]; });
+  tree.VisitPairs(tree, 2 * distance, [&](int way, int near) {
+    while (next[way] <= near && !hasTurned) hasTurned = ways[next[way]++] * ways[way] < kBack;
+    return !hasTurned;
+  });
+  return hasTurned;
 }
 
 // In space all ways are a little shorter than along the shell.

@@ -58,7 +58,6 @@
 #include "VyrSmartBodyDuplicator.h"
 #include "VyrSubdBooleanCleaner.h"
 #include "VyrTopDistanceTool.h"
-#include "VyrWarnIfAsked.h"
 #include "VyrWire.h"
 #include "VyrWithReason.h"
 #include "WirePreparation.h"
@@ -108,10 +107,7 @@ void TraceInstead(VyrParallelRun& run, VyrError& error) {
 // Leaves the parallel in `run.relimited`.
 void OffsetWire(VyrParallelRun& run) {
   if (TraceFront(run, true)) {
-    const bool isClosed = run.wire->GetDomain(1)->IsClosed();
-    if (!run.relimited)
-      VyrWarnIfAsked(*run.op, isClosed ? "TopOpInParallelRelimitationNullSolution_WNG_8980"
-                                       : "TopOpInParallelReorderingPb_WNG_6327");
+    if (!run.relimited) WarnThatNothingIsLeft(run);
     return;
   }
   try {

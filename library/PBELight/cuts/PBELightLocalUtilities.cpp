@@ -19,6 +19,7 @@
 #include "VyrTopologicalOperator.h"
 #include "VyrVertex.h"
 #include "VyrVertexInVolume.h"
+#include "WirePlaces.h"
 
 namespace {
 
@@ -46,13 +47,16 @@ PlaceOnEdge FindNearestPlace(const VyrMathPoint& point, const VyrListPtrVyrEdge&
 
 // Each point comes once on each of the wires that it touches; wires may share edges.
 VyrBody* LayPointsOnWires(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* points,
-                          const std::vector<VyrListPtrVyrEdge>& wires, double tolerance) {
+                          const std::vector<WirePlaces>& wires, double tolerance) {
+  const double resolution = factory->GetResolution();
   VyrScratch<VyrBody> result(factory, factory->CreateBody());
   VyrTopologicalOperator layer(factory, topData, result.Get());
   for (VyrVertex* const source : VyrCellsOf<VyrVertex>(points)) {
     VyrListPtrVyrEdge reached;
-    for (const VyrListPtrVyrEdge& edges : wires) {
-      const PlaceOnEdge place = FindNearestPlace(source->GetMathPoint(), edges, factory->GetResolution());
+    for (const WirePlaces& wire : wires) {
+      // Ends may lie as far beyond their edge, and are taken from as far again.
+      const VyrListPtrVyrEdge near = wire.FindEdges(source->GetMathPoint(), tolerance + 2 * resolution);
+      const PlaceOnEdge place = FindNearestPlace(source->GetMathPoint(), near, resolution);
       if (!place.edge || place.distance > tolerance || reached.Locate(place.edge)) continue;
       reached.Append(place.edge);
       VyrVertexInVolume* const domain = result.Get()->CreateVertexDomain();
@@ -84,8 +88,8 @@ VyrBody* VyrLayDownForCut(VyrGeoFactory* factory, VyrTopData* topData, VyrBody* 
                           double tolerance) {
   if (VyrIsMissing({factory, topData, body, support})) return nullptr;
   if (support->GetDimension() == 1) {
-    std::vector<VyrListPtrVyrEdge> wires;
-    for (VyrDomain* const wire : VyrDomainsOf(support)) wires.push_back(VyrCellsOf<VyrEdge>(wire));
+    std::vector<WirePlaces> wires;
+    for (const VyrDomain* const wire : VyrDomainsOf(support)) wires.emplace_back(wire);
     return LayPointsOnWires(factory, topData, body, wires, tolerance);
   }
   if (body->GetDimension() == 0) {
@@ -102,7 +106,7 @@ VyrBody* VyrGetCellByLayDown(VyrBody* body, VyrBody* support, VyrGeoFactory* fac
   if (VyrIsMissing({factory})) return nullptr;
   VyrTopData data(configuration);
   if (body && support && support->GetDimension() == 1) {
-    return LayPointsOnWires(factory, &data, body, {VyrCellsOf<VyrEdge>(support)}, factory->GetResolution());
+    return LayPointsOnWires(factory, &data, body, {WirePlaces(support)}, factory->GetResolution());
   }
   return VyrLayDownForCut(factory, &data, body, support, factory->GetResolution());
 }

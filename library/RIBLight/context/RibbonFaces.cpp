@@ -291,7 +291,7 @@ void RemoveBadFaces(VyrBody* body, VyrSoftwareConfiguration* configuration, VyrS
     // Edges go with the last face that holds them.
     if (!face->IsUsed()) {
       for (VyrDomain* const loop : VyrDomainsOf(face)) {
-        for (VyrEdge* const edge : edges) {
+        for (VyrEdge* const edge : VyrCellsOf<VyrEdge>(loop)) {
           if (kept.Contains(edge)) loop->RemoveCell(edge);
         }
       }

@@ -54,3 +54,11 @@ void VyrWireIntersectionChecker::FindCrossings() {
 VyrWireIntersectionChecker* VyrCreateWireIntersectionChecker(VyrGeoFactory* factory, VyrTopData* data, VyrBody* wires) {
   return wires ? new VyrWireIntersectionChecker(factory, data, wires) : nullptr;
 }
+
+bool VyrHasCrossing(VyrBody* wires, VyrSoftwareConfiguration* configuration, VyrDomain* wire) {
+  VyrTopData silent(configuration);
+  VyrWireIntersectionChecker checker(wires->GetFactory(), &silent, wires);
+  checker.SetWiresToCheck(wire, nullptr);
+  checker.Run();
+  return checker.GetLogicalResult();
+}
